@@ -6,7 +6,6 @@
 #include "runtime/display/Touch.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace hollyfen {
 namespace {

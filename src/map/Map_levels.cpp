@@ -109,7 +109,7 @@ void Map::fadeTouchShine(const MapLevel& button) {
     // If the player touches another button before the end, showTouchShine() moves the beam there and cancels the fading.
     isTouchShineFading_ = true;
     animationClock().removeTweens(touchShine_.get()); // the beam may still be fading in
-    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([this] {
+    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete(this, [this] {
         isTouchShineFading_ = false;
         animationClock().remove(*touchShine_); // stops the animation of the beam
         touchShine_->removeFromParent();

@@ -19,9 +19,6 @@
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace hollyfen {
 namespace {
 

@@ -6,7 +6,6 @@
 #include "toolkit/buttons/Button.h"
 
 #include <memory>
-#include <vector>
 
 namespace hollyfen {
 

@@ -46,8 +46,6 @@ std::list<LayoutRecordPtr>& unusedRecords() {
     return records;
 }
 
-void deleteUnusedRecords() { unusedRecords().clear(); }
-
 // Called when nothing on the screen uses a layout any more. The layout's record contains its pictures. Keeps the record in
 // memory, so that the same window can soon be opened again without a delay.
 void storeUnusedRecord(LayoutRecordPtr record) {
@@ -190,7 +188,7 @@ void drawFrames(LayoutRecord& record) {
     // The graphics card can lose the pixels of its textures. Then the game calls this function for each texture, to draw the
     // pixels again. `lost` is the texture without its pixels.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        deleteUnusedRecords(); // the pictures of closed windows need not be drawn again; never deletes `lost`
+        unusedRecords().clear(); // the pictures of closed windows need not be drawn again; never deletes `lost`
         lost.upload(sheet.draw());
     });
 

@@ -57,7 +57,7 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
             markPassed(idOf(record)); // the player has completed this quest, so it is no longer active
         } else if (!isPassed(idOf(record))) {
             removeActiveQuest(idOf(record)); // if the list contains a quest twice, keep only the later record
-            addActiveQuest(record);
+            activeQuests().push(record);
         }
     }
 }

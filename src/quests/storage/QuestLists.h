@@ -23,7 +23,6 @@ public:
     void merge(const QuestLists& other);
 
 private:
-    void addActiveQuest(const rt::Value& record) { activeQuests().push(record); }
     void removeActiveQuest(int id);
 
     rt::Value data_;

@@ -1,6 +1,5 @@
 #include "toolkit/containers/HScroll.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace hollyfen {
