@@ -27,6 +27,17 @@ rt::TimerId touchUnblockTimer = 0;
 
 } // namespace
 
+std::vector<std::string> GameUtils::split(const std::string& text, char separator) {
+    std::vector<std::string> parts(1); // begins with one empty part
+    for (const char letter : text) {
+        if (letter == separator)
+            parts.emplace_back(); // begins the next part
+        else
+            parts.back() += letter;
+    }
+    return parts;
+}
+
 std::string GameUtils::getFormatInt(std::int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 
 // Converts a duration to a text that the player sees, for example 3661 seconds to "01:01:01". `shown`: the units that the text

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace hollyfen {
 
@@ -15,6 +16,9 @@ public:
     static std::string convertSecondsToTime(std::int64_t seconds, ShownUnits shown, const std::string& separator = ":");
     static std::string getLifeTime(std::int64_t seconds); // formats the time until the next life: "59:05"
     static std::string getFormatInt(std::int64_t number); // adds a leading zero to numbers below 10: "07"
+
+    // Cuts the text into parts at each separator. For example, "31.12.1980" with '.' becomes "31", "12" and "1980".
+    static std::vector<std::string> split(const std::string& text, char separator);
 
     static constexpr std::int64_t STORAGE_RESERVE = 30 << 20; // bytes
     // Returns true if the disk has space for `bytes` and STORAGE_RESERVE. Otherwise asks the player to free some space, and then

@@ -1,5 +1,6 @@
 #include "social/SocApiUser.h"
 
+#include "base/GameUtils.h"
 #include "runtime/data/Utf8.h"
 
 #include <algorithm>
@@ -9,18 +10,6 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* unknownYear = "9999";
-
-// Cuts the text into parts at each letter `at`. For example, "31.12.1980" with '.' becomes "31", "12" and "1980".
-std::vector<std::string> split(const std::string& text, char at) {
-    std::vector<std::string> parts(1); // begins with one empty part
-    for (const char letter : text) {
-        if (letter == at)
-            parts.emplace_back(); // begins the next part
-        else
-            parts.back() += letter;
-    }
-    return parts;
-}
 
 // Shortens the name and removes its line breaks. Otherwise, a name with thousands of lines would block the game for a minute.
 std::string shortSingleLine(const std::string& name) {
@@ -42,7 +31,7 @@ void SocApiUser::setName(const std::string& first, const std::string& last) {
 // "12/31/1980", "31.12.1980" or "1980.12.31".
 std::string SocApiUser::birthYear() const {
     for (const char separator : {'/', '.'}) {
-        const std::vector<std::string> parts = split(birthDate, separator);
+        const std::vector<std::string> parts = GameUtils::split(birthDate, separator);
         if (parts.size() != 3) continue; // the date has another separator, or no year
 
         // The year is the first or the last part. It is the only part with four digits.

@@ -125,8 +125,9 @@ void MoveJudge::rateMatch(const BubbleCombination& combination) {
             // A basket or cauldron collects only one piece of each match, but a pizza can collect several.
             const bool isFirstPiece = filledStorages.insert(storage).second;
             const bool collectsPiece = isFirstPiece || storage->isPizza();
+            if (!collectsPiece) continue;
             const double needForStorage = needForPiece(storage->type); // the level may ask the player to fill such storages
-            if (collectsPiece) rating_ += storedPieceRating * (1 + needForStorage);
+            rating_ += storedPieceRating * (1 + needForStorage);
         }
     }
 }

@@ -40,12 +40,11 @@ Response save(World& world, const Fields& form, const Value& uploadedSave) {
     const bool isGuest = uploadedSave["user"]["sn"].text() == "no";
     if (!isGuest) return createAnswer("ok", 1);    // the game server keeps the progress of players who have logged in
     Value stored = world.serverData("guest copy"); // the only save on this server; not a copy, so changes are kept
-    if (mustChooseSave(stored, uploadedSave, form)) {
-        stored.set("guest", form["gs_uid"]); // the server offers this save to no other guest
+    const bool mustChoose = mustChooseSave(stored, uploadedSave, form);
+    stored.set("guest", form["gs_uid"]); // the server offers this save to no other guest
+    if (mustChoose)
         return Response::withJson(
             Value::record({{"rewrite", 1}, {"save", stored["save"]}, {"device_is_tablet", stored["tablet"]}}));
-    }
-    stored.set("guest", form["gs_uid"]);
     stored.set("save", uploadedSave);
     copyProgress(account(world, "no", accountIdOfGuest(form)), uploadedSave);
     return createAnswer("ok", 1);

@@ -1,6 +1,5 @@
 #include "FieldAnalysis.h"
 
-#include "data/CellType.h"
 #include "data/KeyCellType.h"
 
 #include <algorithm>
@@ -189,20 +188,15 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
 
 // Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
 bool FieldAnalysis::isTargetCreated(int target) const {
-    // Returns true if this animal is on the field.
-    const auto isOnField = [&](int animal) {
-        return countCells([&](int row, int column) { return overlay(row, column).code == animal; }) > 0;
-    };
-
     // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
+    if (target == CellTarget::WEB && !spidersThrowWebs) return false;
 
-    switch (target) {
-    case CellTarget::SWAMP: return isOnField(CellType::SWAMP_GENERATOR); // the frog
-    case CellTarget::WEB: return isOnField(CellType::SPIDER) && spidersThrowWebs;
-    default: return false;
-    }
+    const auto createsTarget = [&](int row, int column) {
+        return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target;
+    };
+    return countCells(createsTarget) > 0;
 }
 
 // Returns how many obstacles of the kind `target` the player can remove, for example how many clouds. If the level asks for more,

@@ -2,6 +2,7 @@
 
 #include "assets/Res.h"
 #include "base/Dispatchers.h"
+#include "base/GameUtils.h"
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
 #include "base/Shell.h"
@@ -35,18 +36,6 @@ std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> t
 // Returns the language's position in LangManager::ALL, or the size of this list if the language is unknown.
 std::size_t indexOfLanguage(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
-}
-
-// Splits a text at each bar. For example, "his|her" becomes "his" and "her".
-std::vector<std::string> splitAtBars(const std::string& text) {
-    std::vector<std::string> parts{""}; // begins with one part, which is still empty
-    for (const char character : text) {
-        if (character == '|')
-            parts.emplace_back(); // begins the next part
-        else
-            parts.back() += character;
-    }
-    return parts;
 }
 
 rt::RequestId languageRequest = 0; // id of the request that downloads a language which is not part of the installed game
@@ -197,7 +186,7 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
 
         // Replace the group by one of its forms.
         const std::string textInBrackets = group->str(1);
-        const std::vector<std::string> forms = splitAtBars(textInBrackets);
+        const std::vector<std::string> forms = GameUtils::split(textInBrackets, '|');
         const bool usesMaleForm = sex == maleSexCode || forms.size() == 1; // a group can also contain only one form
         result += usesMaleForm ? forms[0] : forms[1];
 
