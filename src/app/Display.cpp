@@ -56,8 +56,6 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
-bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
-
 // Called when the player goes to the map. If the player's progress on this device differs from the progress on the server, opens
 // a window in which the player chooses one of them. The stored progress is called the save.
 void askWhichSaveToKeep() {
@@ -316,7 +314,7 @@ void Display::replaceMapLater(int delayFrames, std::function<void()> createScree
 // window or the spinner (a rotating wait symbol) covers the map, waits until it has disappeared.
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
-    const bool isCovered = Dialog::hasAnyDialog() || isSpinnerShown();
+    const bool isCovered = Dialog::hasAnyDialog() || LevelLoadingPanel::isSpinnerShown();
     Log::add("updateMap: not covered by a window:", !isCovered);
 
     // If the map is covered, call this function again when the cover has disappeared. If this call is already planned, on()

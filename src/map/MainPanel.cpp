@@ -32,7 +32,7 @@ constexpr const char* infinitySigns[] = {"infinityLives", "infinityTime"};
 // - while the wheel of fortune turns, because the new numbers would reveal the prize
 // - while the spinner is shown, because the player's data may be incomplete during a login
 bool areCountersPaused() {
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    const bool isSpinnerShown = LevelLoadingPanel::isSpinnerShown();
     return WheelDialog::isRoll || isSpinnerShown;
 }
 

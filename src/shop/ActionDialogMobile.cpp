@@ -22,9 +22,6 @@ constexpr int visibleCardCount = 3;
 constexpr int openDelayFrames = 30;    // in units of 1/30 s
 constexpr double openRetryDelay = 500; // milliseconds
 
-// Returns true while a spinner covers the screen. "Without cook" means without the loading screen.
-bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
-
 } // namespace
 
 // Called when the main menu has opened, and when the server has sent the current sales. Opens the window with the items on sale,
@@ -41,7 +38,7 @@ void ActionDialogMobile::openIfSalesExist() {
     // The player is busy while a spinner covers the screen. They are also busy while SyncDialog is open, in which they choose
     // between the save on this device and the save on the server. Try again after half a second.
     const bool isPlayerChoosingSave = SyncDialog::isSync;
-    if (isPlayerChoosingSave || isSpinnerShown()) {
+    if (isPlayerChoosingSave || LevelLoadingPanel::isSpinnerShown()) {
         retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }

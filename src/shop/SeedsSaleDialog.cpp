@@ -45,7 +45,7 @@ bool SeedsSaleDialog::selectOffer() {
     // The window opens only on the map. It does not open while a spinner blocks the screen, or while the player must choose
     // between the save on this device and the save on the server.
     const bool isPlayerChoosingSave = SyncDialog::isSync;
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    const bool isSpinnerShown = LevelLoadingPanel::isSpinnerShown();
     if (!Display::isMap() || isPlayerChoosingSave || isSpinnerShown) return false;
 
     // The player needs an internet connection. If there is none, networkAvailable() shows a message. Each player can also buy

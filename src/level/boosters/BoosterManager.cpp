@@ -192,7 +192,7 @@ void BoosterSelection::highlightCells() {
 // and also while the finger moves. The booster's cursor follows the finger. A new touch uses the booster.
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
     // Ignore the touch while the player must wait, for example for the server or for the end of a turn.
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    const bool isSpinnerShown = LevelLoadingPanel::isSpinnerShown();
     if (isBuying_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
 
     // Move the cursor to the cell under the finger.

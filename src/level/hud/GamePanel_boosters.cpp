@@ -49,7 +49,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 
 // Hides the spinner, which is shown during a request to the server and blocks all touches.
 void hideSpinner() {
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    const bool isSpinnerShown = LevelLoadingPanel::isSpinnerShown();
     if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 

@@ -30,8 +30,6 @@ constexpr double spinnerFadeSeconds = 0.5;
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
-bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook; // a clearer name for this variable
-
 } // namespace
 
 // Returns the panel that covers the screen while the game is busy. It contains the loading screen and the spinner, a rotating
@@ -40,7 +38,7 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
         // A new panel shows neither the loading screen nor the spinner.
-        onScreen = isSpinnerShown = false;
+        onScreen = shownWithoutCook = false;
         forgetAllRequests(); // no request needs the spinner any more
         instance = rt::make<LevelLoadingPanel>();
     }
@@ -187,7 +185,7 @@ void LevelLoadingPanel::slideOut() {
 }
 
 void LevelLoadingPanel::removeFromStageIfUnused() {
-    if (isSpinnerShown || loadingScreen_->isVisible()) return;
+    if (isSpinnerShown() || loadingScreen_->isVisible()) return;
     removeFromParent();
     stopListeningToResize();
 }
@@ -252,8 +250,8 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 // loading screen". If the spinner is already shown, keeps it and its timeout.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
     const bool hasNoTimeout = timeout == SpinnerTimeout::None; // true: the spinner stays until the request has ended
-    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, hasNoTimeout));
-    if (!isSpinnerShown) showSpinner(timeout);
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown(), hasNoTimeout));
+    if (!isSpinnerShown()) showSpinner(timeout);
 }
 
 // Shows the spinner, a rotating wait symbol, and blocks all touches.
@@ -264,7 +262,7 @@ void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
     if (hasTimeout) startHideTimer();
 
     // Show the spinner in front of everything else.
-    isSpinnerShown = true;
+    shownWithoutCook = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
@@ -313,7 +311,7 @@ void LevelLoadingPanel::startHideTimer() {
 void LevelLoadingPanel::onHideTimer() {
     Log::add("[LevelLoadingPanel] onHideTimer");
     clearHideTimer();
-    if (!isSpinnerShown || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
+    if (!isSpinnerShown() || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
     hideWithoutCook();
     Shell::get().refreshLoginPanel();
 }
@@ -322,15 +320,15 @@ void LevelLoadingPanel::onHideTimer() {
 // loading screen.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         isSpinnerShown, action == discardSuperImmortal, superImmortal));
+                         isSpinnerShown(), action == discardSuperImmortal, superImmortal));
     // A "super immortal" spinner stays until hideSuperImmortalSpinner() is called, or until a request discards it.
     const bool isImmortal = superImmortal && action != discardSuperImmortal;
-    if (isSpinnerShown && !isImmortal && !isSpinnerHeld()) hideSpinner();
+    if (isSpinnerShown() && !isImmortal && !isSpinnerHeld()) hideSpinner();
 }
 
 // The spinner is a rotating wait symbol that blocks all touches. Hides it, because no request needs it any more.
 void LevelLoadingPanel::hideSpinner() {
-    isSpinnerShown = false;
+    shownWithoutCook = false;
 
     // This panel also contains the loading screen, which may still be visible. If it is not, the screen may rotate again, and the
     // panel leaves the stage.
@@ -347,7 +345,7 @@ void LevelLoadingPanel::hideSpinner() {
 }
 
 void LevelLoadingPanel::destroySpinnerUnlessShownAgain() {
-    const bool isShownAgain = isSpinnerShown;
+    const bool isShownAgain = isSpinnerShown();
     if (isShownAgain) return;
     destroySpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.

@@ -27,7 +27,8 @@ public:
 
     static inline bool onScreen = false;         // true from the call of `show` until the loading screen slides out
     static inline bool shownWithoutCook = false; // true while the spinner is shown
-    static inline bool superImmortal = false;    // true between showSuperImmortalSpinner() and hideSuperImmortalSpinner()
+    static bool isSpinnerShown() { return shownWithoutCook; }
+    static inline bool superImmortal = false; // true between showSuperImmortalSpinner() and hideSuperImmortalSpinner()
     static LevelLoadingPanel& getInstance();
     // Places the background and the title. The main menu also calls this function, so that both screens look the same.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
