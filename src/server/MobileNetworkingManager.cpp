@@ -60,11 +60,10 @@ void redirectSimpleLogger() {
 // Called at each start of the game. Reports to the statistics service that the game was installed on this device. Does so only
 // once, but repeats the report at the next start if the service has not received it.
 void reportInstallation() {
-    // At the first start, remember that the report must be sent. The device has no id yet, so store "-1" for now. `reportStart`
-    // later stores the real id.
+    // At the first start, remember that the report must be sent. All later starts find the setting "uid", the device's id.
     const bool isFirstStart = !SharedManager::hasData(SharedManager::KEY_UINFO, "uid");
     if (isFirstStart) {
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID); // the id is not known yet
         SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
     }
 
@@ -133,13 +132,12 @@ void MobileNetworkingManager::readDeviceIds() {
     Log::i("| [GET ORVOID]", orvo_id);
 }
 
-// Called once when the game starts. Sends the first reports to the statistics services. "Orvo" is our own statistics service.
+// Called once when the game starts. Sends the first reports to the statistics services.
 void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
 
-    // Report through which link the player has found the game. This must happen before `reportInstallation`, which also sends a
-    // part of this link.
-    OrvoReferral::init();
+    // Report through which link the player has found the game.
+    OrvoReferral::init(); // finds out the link, which `reportInstallation` needs, too
     OrvoReferral::report();
 
     // Store what kind of device this is. The game sends this to the servers later.
@@ -148,7 +146,7 @@ void MobileNetworkingManager::startStatistics() {
 
     reportInstallation(); // sends this report only once
 
-    // Our own service is switched off at the moment, so these two calls send nothing.
+    // These two calls are for another statistics service. It is switched off at the moment, so they send nothing.
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
 }
@@ -197,8 +195,6 @@ void MobileNetworkingManager::initGS() {
 
 // Called at the start of the game. Signs the player in to the device's game services (achievements and leaderboards). The start
 // of the game waits until this has ended, but at most 30 seconds.
-//
-// `stopWaitingForSignIn` continues the start of the game. It may be called several times, because only the first call does this.
 void MobileNetworkingManager::signInToGameServices() {
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return stopWaitingForSignIn(); // this device has no game services
@@ -215,7 +211,7 @@ void MobileNetworkingManager::signInToGameServices() {
     gameService->signIn([] {
         if (gameService->authenticated) saveGSuid(); // stores the player's id, and opens the save that belongs to it
         saveGSname();                                // stores whether the player is signed in
-        stopWaitingForSignIn();
+        stopWaitingForSignIn(); // hides the spinner, and continues the start unless the 30 seconds have passed
     });
 }
 
@@ -245,14 +241,11 @@ void MobileNetworkingManager::checkConnectionType() {
 // Called once at the start of the game, when the sign-in to the device's game services has ended or is not possible. Sends the
 // first requests to the servers, and opens the first windows.
 void MobileNetworkingManager::continueStart() {
-    // Send the first requests, for example for sales:
-    // - If the player has ever logged in to a social network, the next login sends the requests. So only make sure that the login
-    //   is repeated after an outage.
-    // - All other players are guests without a login, so send the requests here.
-    if (hasEverLoggedIn())
-        enableLoginAfterOutages(); // from now on, repeats the login whenever the internet connection returns
+    const bool hasAccount = hasEverLoggedIn();
+    if (hasAccount)
+        enableLoginAfterOutages(); // logs the player in again whenever a lost internet connection returns
     else
-        sendFirstRequestsOfGuest();
+        sendFirstRequestsOfGuest(); // asks for sales and the like; for a player with an account, each login does this
 
     // Open the first windows in the menu.
     StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old

@@ -79,6 +79,7 @@ private:
 
     static void logInIfOnline(const std::string& network);
     static void logIn(const std::string& network);
+    static void openLoginPage(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
     static void onSwitchEnded(const std::string& network, LoginOutcome outcome);
     static void postponeLogin();
@@ -87,7 +88,7 @@ private:
     static void onSwitchFailed(LoginOutcome outcome);
     static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
-    static void logInAgain(); // does nothing for a guest, or if a login is already running
+    static void logInToNetworkAgain(); // does nothing for a guest, or if a login is already running
     static void enableLoginAfterOutages();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
@@ -104,7 +105,7 @@ private:
     static void logInToGameServer();
     static void unlockGameAfterAuth();
     static void restartSpinner();
-    static void restartSpinnerIfNeeded();
+    static void showSpinnerLonger();
     static void continueWithSameSave();
     static void unlockGame();
 

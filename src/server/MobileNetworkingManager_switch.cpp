@@ -94,7 +94,9 @@ constexpr Connector connectors[] = {
 };
 const Connector& connectorOf(const std::string& network) { return *std::ranges::find(connectors, network, &Connector::network); }
 
+// Returns the social network that the player has used last. After a logout, this is "no". Empty: the player has never logged in.
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
+bool hasNeverLoggedInToNetwork() { return lastNetwork().empty(); }
 
 // Returns true if the player has won a level, but the game has not reported the win to the server yet.
 bool hasUnreportedWin(const std::string& network) {
@@ -184,65 +186,48 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     updateHasEverLoggedIn(); // remembers that the player has an account
 }
 
-// Called at the start of the game, when the menu opens. There are three cases:
-// - The player has never logged in to a social network on this device: does nothing.
-// - The player was logged in when the game was closed: logs them in again.
-// - The player has logged out before the game was closed: they continue as a guest, which is a player without a login.
+// Called at the start of the game, when the menu opens. If the player was logged in to a social network when the game was closed,
+// logs them in again.
 void MobileNetworkingManager::tryToRestoreLastSession() {
-    // The device stores which social network the player has used last. After a logout, this is "no". Without any login, it is
-    // empty.
-    const bool hasNeverLoggedIn = lastNetwork().empty();
-    if (hasNeverLoggedIn) return;
+    if (hasNeverLoggedInToNetwork()) return;
 
-    // This is the network that the game uses now. Usually, it is the stored one, because the game has already opened the save for
-    // it. But the game can also be started with a parameter that selects a different network.
     const std::string network = PellSocApi::network();
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
 
-    // Prepare the game for a player with an account.
-    const bool hasLoggedOut = network == PellSocApi::NO;
+    const bool hasLoggedOut = network == PellSocApi::NO; // before the game was closed
     if (!hasLoggedOut) {
         updateAmuletTimes();         // amulets may have expired while the game was closed
         InAppPurchaseManger::init(); // starts the store in which the player can buy gold
         enableLoginAfterOutages();   // logs the player in again whenever the internet connection returns
     }
 
-    // Start the login. If `network` is "no", there is no login, and the player simply continues as a guest.
-    connectTo(network);
+    connectTo(network); // starts the login; if the player has logged out, they continue without a login
 }
 
-// From now on, the game repeats the player's logins after an outage. There are two logins:
-// 1. The player logs in to a social network, for example Facebook. The game repeats this login when a lost internet connection
-//    returns.
-// 2. The game then logs the player in to our game server, which stores the progress of all players with an account. If this login
-//    has failed, the game tries again once a minute.
-//
-// Called at the start of the game and after each login, but only the first call has an effect.
+// From now on, the game logs the player in again after an outage. Only the first call has an effect.
 void MobileNetworkingManager::enableLoginAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
     Log::i("addListener tryRestoreSocSession");
 
-    // The login to the social network. This listener is called whenever the internet connection is lost or restored.
+    // When a lost internet connection returns, log the player in to the social network again, for example to Facebook.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
 
-        // The player may have played without a connection. So first send their progress to our two servers.
-        Connection::sendSaveToMobServer(PellSocApi::network()); // the save server, which only keeps a copy of each save
-        Connection::syncPlayerData();                           // the game server
+        // The player may have played without a connection. So first send their progress.
+        Connection::sendSaveToMobServer(PellSocApi::network()); // to the save server
+        Connection::syncPlayerData();                           // to the game server
 
-        // Log the player in to the social network again. If the social network does not respond, the game tries again after 10
-        // seconds, and then after longer and longer times.
-        loginRetryDelay = minLoginRetryDelay;
-        logInAgain();
+        loginRetryDelay = minLoginRetryDelay; // if the login fails, the next attempt follows after this time
+        logInToNetworkAgain();
     });
 
-    // The login to the game server. It can fail even if the internet connection works. Try again once a minute, but not while the
-    // player is waiting for another login or is in a level.
+    // The login to our own game server can fail even if the internet connection works. If it has failed, try again once a minute,
+    // but not while the player is waiting for another login or is in a level.
     rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
-        if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth(); // does nothing if the last login was successful
+        if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth();
     });
 }
 
@@ -285,43 +270,32 @@ void MobileNetworkingManager::logInIfOnline(const std::string& network) {
     }
 }
 
-// Logs the player in to the social network `network`. There are two cases:
-// - The player has chosen a different social network than before: opens its login page.
-// - The player has used this social network before: asks it to continue the last session. This needs no login page, unless the
-//   social network refuses.
-//
-// In both cases, `onLoginEnded` is called at the end, successful or not.
+// Logs the player in to the social network `network`. Calls `onLoginEnded` when the login has ended, successful or not.
 void MobileNetworkingManager::logIn(const std::string& network) {
     // Stop an earlier login. Its callbacks belong to the old `loginOwner`, so they are not called any more.
     rt::timers().cancel(loginRetryTimer);
     loginOwner = std::make_unique<rt::Owner>();
 
-    // This function opens the page on which the player enters their name and password. When the page has closed, `onLoginEnded`
-    // is called.
-    const Connector& connector = connectorOf(network); // the functions for this social network
-    const auto openLoginPage = [&connector, network] {
-        const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
-        connector.connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
-    };
-
-    // The first case: the player has chosen a different social network.
     const bool wasLoggedIn = network == PellSocApi::network();
-    if (!wasLoggedIn) return openLoginPage();
+    if (!wasLoggedIn) return openLoginPage(network);
 
-    // The second case: ask the social network to continue the last session. This function is called with the result:
-    // - `Refused`: the player must use the login page. But the page would disturb a running level. So during a level, end the
-    //   login with the result `Unknown`. The game then tries again later.
-    // - All other results: the login has ended, successful or not.
-    const auto onSessionChecked = [network, openLoginPage](LoginOutcome outcome) {
+    // The player has used this social network before. Ask it to continue the last session, which usually needs no login page.
+    const auto onSessionChecked = [network](LoginOutcome outcome) {
         const bool needsLoginPage = outcome == LoginOutcome::Refused;
         if (!needsLoginPage)
             onLoginEnded(network, outcome);
         else if (isPlaying())
-            onLoginEnded(network, LoginOutcome::Unknown);
+            onLoginEnded(network, LoginOutcome::Unknown); // the page would disturb the level, so the game tries again later
         else
-            openLoginPage();
+            openLoginPage(network);
     };
-    connector.resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
+    connectorOf(network).resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
+}
+
+// Opens the page on which the player logs in to the social network `network`. Calls `onLoginEnded` when the page has closed.
+void MobileNetworkingManager::openLoginPage(const std::string& network) {
+    const auto onClosed = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
+    connectorOf(network).connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onClosed));
 }
 
 // Called when the game has tried to log the player in to the social network `network`. Either the player has chosen this network,
@@ -390,12 +364,12 @@ void MobileNetworkingManager::onSessionNotRestored(LoginOutcome outcome) {
 void MobileNetworkingManager::retryLoginLater() {
     rt::timers().cancel(loginRetryTimer);
     loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentOwner(), [] {
-        if (NetworkChecker::isOnline()) logInAgain(); // otherwise the login starts as soon as the connection is back
+        if (NetworkChecker::isOnline()) logInToNetworkAgain(); // otherwise the login starts as soon as the connection is back
     });
     loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
 }
 
-void MobileNetworkingManager::logInAgain() {
+void MobileNetworkingManager::logInToNetworkAgain() {
     const bool isGuest = PellSocApi::isNO(), isLoginRunning = loginOwner != nullptr;
     if (!isGuest && !isLoginRunning) logIn(PellSocApi::network());
 }
@@ -433,18 +407,11 @@ void MobileNetworkingManager::goOffline() {
 }
 
 // Called when the player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for
-// this network, and starts to load the player's data. Until the data is loaded, the player must wait and sees a spinner.
+// this network, and starts to load the player's data.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
-    // Open the save. This must be the first step, because all other steps work with the new network.
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network); // also stops everything that the game is still doing for the previous player
-
-    // The player must wait now. Set this before the data is loaded, because `unlockGame` sets it to false at the end of the
-    // loading.
-    isPlayerWaiting = true;
-
-    // Store the network on the device, so that the next start of the game continues with it.
-    storeLastNetwork(network);
+    enterNetwork(network);     // from now on, the game uses the save for this network
+    storeLastNetwork(network); // the next start of the game continues with this network
 
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
@@ -452,10 +419,9 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     else
         enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
 
-    // The spinner hides itself after seven seconds. Start this time again, because loading the data can take longer.
+    // Load the player's data. Until this has ended, the player must wait and sees a spinner.
+    isPlayerWaiting = true;
     restartSpinner();
-
-    // Start to load the player's data. `onSocApiInited` is called when the social network has answered, and does the rest.
     loadPlayer(startParams, onSocApiInited);
 
     InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
@@ -501,15 +467,14 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
 }
 
 // Called during a login or logout. Loads the player's profile and friends from the social network. Then calls `nextStep`, even if
-// a request has failed. For a guest (a player without a login), there is nothing to load, so `nextStep` is called immediately.
+// a request has failed.
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     // All callbacks below belong to this owner. The new owner replaces the old one, so the callbacks of an earlier login are not
     // called any more.
     loginStepOwner = std::make_unique<rt::Owner>();
 
-    // The social network first sends the friends who play this game, and then all other friends. The spinner disappears by itself
-    // after some seconds. So show it for some more seconds when the first part has arrived.
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
+    // When the first friends have arrived, the others can still take some time. The spinner would hide itself too early.
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), showSpinnerLonger);
 
     // Start to load the data. `onLoaded` is called at the end.
     const auto onLoaded = [nextStep] {
@@ -549,7 +514,7 @@ void MobileNetworkingManager::onSessionRestored() {
 // loads the player's progress.
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
-    restartSpinnerIfNeeded(); // the spinner would otherwise disappear after some seconds
+    showSpinnerLonger(); // the spinner would otherwise disappear after some seconds
 
     const bool hasLoggedOut = PellSocApi::isNO();
     if (hasLoggedOut) {
@@ -576,7 +541,7 @@ void MobileNetworkingManager::loadProgress() {
 // Logs the player in to the game server, which then sends the account's progress. If the player is waiting, they can continue
 // then.
 void MobileNetworkingManager::logInToGameServer() {
-    restartSpinnerIfNeeded();
+    showSpinnerLonger();
     unlockGameAfterAuth(); // must be called before the login, because the login can end immediately
     Main::updateGameState();
 }
@@ -600,7 +565,7 @@ void MobileNetworkingManager::restartSpinner() {
 
 // The spinner disappears by itself after some seconds. If the game server has not sent the account's progress by now, shows the
 // spinner for some more seconds. Does nothing if the spinner is already hidden.
-void MobileNetworkingManager::restartSpinnerIfNeeded() {
+void MobileNetworkingManager::showSpinnerLonger() {
     if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::load())) restartSpinner();
 }
 
@@ -649,11 +614,10 @@ void MobileNetworkingManager::forgetPlayer() {
     AmuletData::stopTimer();                             // the timer of an amulet that refills the player's lives every hour
     StartWindowsManager::instance().clearQueueWindows(); // windows that have not opened yet
 
-    // Delete the sales, which can be different for each player. The last line must stay at the end, because it also tells the map
-    // about all these changes.
+    // Delete the sales, which can be different for each player.
     Actions::setActions(none);
     BuySeedsPopupMobile::setSales(none, none);
-    ShopDialogMobile::setSales(none);
+    ShopDialogMobile::setSales(none); // must be the last line, because it also updates the map, which shows all these sales
 }
 
 // Called before the game loads a player's data from the save. Resets the player's data in memory, but not the save.
