@@ -9,32 +9,24 @@ namespace hollyfen {
 
 // -- the requests
 
-// A command tells the game server what the player has done, for example that they have bought an item. If the player has also
-// made progress without a connection, the command takes three requests:
-//
-// 1. Ask for the account's data. The player may also have played on another device, and the upload must not delete this progress.
-// 2. Upload the progress from this device, combined with the account's data.
-// 3. Send the purchase.
-//
-// Called before each request. Creates the next request that is needed. `save` is the player's progress on this device.
+// A command, for example a purchase, usually takes one request. If the player has made progress without a connection, it takes up
+// to three requests. Returns the next one. `save` is the player's progress on this device.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
-    // Remember which data the server has now. When its answer arrives, everything in the save that differs from this data is new.
-    // The game then adds it to the answer, so that the player does not lose it.
-    serverData_ = findServerData(save);
+    serverData_ = findServerData(save); // what the server has before this request
 
-    // 1. Ask for the account's data. The command "up" has two uses: without a save, it only asks for this data.
+    // 1. Ask for the account's data, because the player may also have played on another device.
     if (mustFetchServerData(save)) {
-        lastRequest_ = Request::FetchServerData; // decides which function gets the answer
-        return createHttpRequest(COMMAND_UP);
+        lastRequest_ = Request::FetchServerData;
+        return createHttpRequest(COMMAND_UP); // without a save, "up" only asks for the data
     }
 
-    // 2. Upload the player's progress. createUpload() also uses the command "up", but sends the save with it.
+    // 2. Upload the progress from this device.
     if (mustUploadSave(save)) {
         lastRequest_ = Request::UploadSave;
         return createUpload(save);
     }
 
-    // 3. Send the player's command. Usually, this is the only request, because the server already knows the player's progress.
+    // 3. Send the player's command, for example the purchase.
     lastRequest_ = Request::SendCommand;
     return createHttpRequest(name_, parameters_);
 }
@@ -107,34 +99,19 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// Before the game uploads the player's progress, it asks the server for the account's data, because the player may also have
-// played on another device. Called when the server has sent this data, `answer`. Combines the progress from both devices, and
-// writes it into the save on this device. Then there are three cases:
-//
-// - Nothing is left to do, or an error message blocks the game: the command ends.
-// - The game must upload the save, but the answer lacks the account's data: the command fails.
-// - Otherwise, the game sends the next request: the upload, or the player's command.
+// The server has sent the account's data, `answer`, which may contain progress from another device. Combines it with the progress
+// from this device. The next request uploads the result, or sends the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
-    // Combine the progress: add to `answer` what the player has won and spent on this device.
     SaveRecord::removeInvalidMembers(answer, save);
-    addChangesSinceLastAnswer(answer); // also notes in the save whether the server knows everything; the next step reads this
-
-    // End the command if nothing is left to do. The command "up" only exchanges the progress, so it ends as soon as the server
-    // knows everything. endWithAnswer() also lets the command's callback write `answer` into the save.
+    addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress;
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // this command only exchanges the progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    // Write `answer` into the save, because the next request may upload the save. The player then gets the rest of the answer,
-    // for example new mail, even if the command fails in the next step.
-    const bool isAccountDataMissing = !containsPlayerData(answer);
-    parseResponse(answer);
-
-    // Without the account's data, the upload could delete progress from another device. So the command fails with an exception.
-    // But if three answers in a row lack this data, the server seems to have none. The upload can then follow.
-    if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
-
-    // Send the next request. createNextRequest() is called again, and chooses between the upload and the player's command.
+    // Without the account's data, the next upload could delete progress from another device.
+    const bool isUploadDangerous = hasUnsentProgress && !containsPlayerData(answer);
+    parseResponse(answer); // writes the answer into the save, even if the command fails in the next line
+    if (isUploadDangerous) throwUnlessAccountIsEmpty(answer);
     sendNextRequest();
 }
 

@@ -61,6 +61,7 @@ struct Connection::GuestUpload {
     rt::HttpRequest createDataRequest();
     void addServerChanges(const std::string& text, int status);
     static void throwUnlessServerSeemsEmpty();
+    void startUpload(const rt::Value& guestSave);
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
@@ -225,30 +226,23 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// Called during the upload of a guest's save. A guest is a player without a login. The upload replaces the guest's data on the
-// server. But the server may have added something that is missing on this device, for example a purchase. So the game sends two
-// requests:
-// 1. It asks the server for the guest's data. This function is called with the answer, `text`. It adds the missing data to the
-//    save.
-// 2. It uploads the save. This function starts the upload at its end.
+// The game wants to upload the guest's save. But the server may have data that is missing in this save, for example a purchase,
+// and the upload would delete this data. So the game has first asked the server for its data. `text` is the answer.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    // The first request has ended. Set `dataRequest` to null: `handleAnswer` then knows that the next answer belongs to the
-    // upload.
-    const auto answeredRequest = std::exchange(dataRequest, nullptr);
+    dataRequest->handleAnswer(text, status); // adds the missing data to the save
 
-    // Write the guest's data from the answer into the save. This also marks the save as complete.
-    answeredRequest->handleAnswer(text, status);
-
-    // If the answer did not contain the guest's data, the save is not marked as complete. `throwUnlessServerSeemsEmpty` then
-    // throws an exception, which ends the upload. After several such answers, it does not throw, because the server seems to have
-    // no data that could be lost.
+    // If the answer does not contain the data, the upload fails with an exception, unless the server seems to have no data.
     const rt::Value save = loadGuestSave();
-    const bool hasServerSentData = !mayLackServerChanges(save);
-    if (!hasServerSentData) throwUnlessServerSeemsEmpty();
+    const bool isDataStillMissing = mayLackServerChanges(save);
+    if (isDataStillMissing) throwUnlessServerSeemsEmpty();
 
-    // Start the upload. `repeatRequest` tells the queue to call `buildRequest` again when this function has ended. Because the
-    // save is now marked as complete, `buildRequest` creates the upload this time.
-    markAsComplete(save);
+    startUpload(save);
+}
+
+// Tells the queue to call `buildRequest` again. Because the save is now marked as complete, `buildRequest` creates the upload.
+void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
+    markAsComplete(guestSave);
+    dataRequest = nullptr; // the next answer belongs to the upload
     ServerLoader::getInstance().repeatRequest();
 }
 
@@ -289,19 +283,22 @@ bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); 
 // Called when a guest (a player without a login) has played on two devices, and their saves differ. Lets the guest choose one of
 // the two saves. `answer["save"]` is the save of the other device, which the server has sent.
 void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
-    Log::w("onSendComplete:: !!!rewrite!!!");
+    Log::w("onSendComplete:: !!!rewrite!!!"); // "rewrite" is the server's word for this case
 
     // Read the other device's save. The server can send it as a record, or as a JSON text.
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
+
+    // The guest cannot choose a damaged save. Leave it on the server, because it may still contain some of their progress.
     if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // If the other save belongs to an account, do not offer it: a guest must not continue with an account's progress.
+    // A guest must not get an account's progress. The save server can delete this save, because the game server stores the
+    // account's progress, too.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" for a guest
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
-        return keepDeviceSave();
+        return keepDeviceSave(); // uploads this device's save, which replaces the other one
     }
 
     openSaveDialog(otherSave, answer["device_is_tablet"]);
@@ -328,11 +325,10 @@ void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together; // writes all changes to the disk at the end of this function
 
-    // Replace the save. Only the progress comes from the other device, so keep the ids of this device.
-    keepIdsOfThisDevice(otherSave);
-    replaceSave(otherSave, PellSocApi::NO); // "NO" stands for the guest's save
+    keepIdsOfThisDevice(otherSave);         // the servers know the guest by these ids
+    replaceSave(otherSave, PellSocApi::NO); // replaces the guest's save, not that of an account
 
-    // Show the new progress, unless the player has logged in to an account while the dialog was open.
+    // If the player has logged in while the dialog was open, the game shows the account's progress.
     const bool isGuestPlaying = PellSocApi::isNO();
     if (!isGuestPlaying) return;
     showGuestSave();

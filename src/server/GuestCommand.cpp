@@ -32,32 +32,25 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 }
 
 // Called when the save server has answered a command of a guest, for example a purchase. A guest is a player without a login. The
-// server has carried out the command on its own copy of the guest's save, and `answer` contains the result.
-//
-// Corrects the answer, and then writes it into `save`, the guest's save on this device.
+// server has carried out the command on its own copy of the guest's save, and `answer` contains the result. Writes this result
+// into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    // Remove invalid data from the answer. The save does not change here.
-    rt::Value save = load(); // the save itself, not a copy
+    rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
 
     // The answer contains either all data of the guest, or only what the command has changed.
     const bool hasAllData = containsPlayerData(answer);
     if (hasAllData) onPlayerDataReceived(); // resets the number of answers without this data
 
-    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it to the
-    // answer.
+    // Add the gold that the guest has won while the game was waiting for the answer, because the server does not know it.
     addChangesUnknownToServer(answer);
 
-    // Before each command, the game puts a mark into the save: "The server may have something that is missing here, for example a
-    // bought item." The next upload would then first ask for the missing data. The answer brings this data, so remove the mark.
-    //
-    // But if the answer to an earlier command was lost, something from that command may be missing too. Then keep the mark until
-    // an answer contains all data.
+    // The game may upload the save again, which replaces the server's copy. But if the answer to an earlier command was lost, the
+    // save may lack a bought item. The game then needs an answer with all data first.
     const bool mayLackBoughtItem = wasEarlierAnswerLost() && !hasAllData;
     if (!mayLackBoughtItem) markAsSafeToUpload(save);
 
-    // Write the answer into the save, and the save to the disk.
-    endWithAnswer(answer);
+    endWithAnswer(answer); // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game

@@ -69,15 +69,14 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
 }
 
 // Reads the save server's answer to a request. `text` is the answer, and `status` is its HTTP status. `isAccepted` of the result
-// is false if the answer is an error message or contains invalid data.
+// is false if the answer is an error message or contains invalid data. If the server has failed without an error message, throws
+// an exception, and the request fails.
 SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
 
-    // If the status reports a failure, `checkedAnswer` returns only the error message. Without such a message, it throws an
-    // exception, and the request fails.
-    const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
+    const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status); // may throw this exception
     const bool isError = !content.isRecord() || content["error"].exists();
 
     // `removeInvalidMembers` returns false if it finds invalid data. It gets a copy, because this is only a check.

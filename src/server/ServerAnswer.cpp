@@ -19,43 +19,31 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, for example to buy an item. Then calls `onEnded`:
-// - The server has answered: `onEnded` gets the answer.
-// - The server has not answered: `onEnded` gets an empty answer, and must carry out the command itself. For example, it adds the
-//   item to the player's save.
-// - The server has refused the command: `onEnded` gets an empty answer with `isRefusal`.
-// - An exception prevents the game from applying the answer: `onEnded` is called twice, first with this answer, and then with an
-//   empty one.
+// Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If there is none, the
+// answer is empty, and `onEnded` must carry out the command itself. For example, it adds the item to the player's save. If the
+// game cannot apply the server's answer, it calls `onEnded` again, with an empty answer.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
-    // The three functions below share this object. It is empty until the server has answered.
-    const auto answer = std::make_shared<ServerAnswer>();
+    const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
 
-    // Called when the server has answered. `onEnded` calls `answer->apply()`. If the game cannot apply the answer, this call
-    // empties the answer and throws an exception. Because of the exception, `failed` is called too.
-    const auto answered = [onEnded, answer](const rt::Value& data) {
+    options.onAnswer = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
         onEnded(*answer);
     };
 
-    // Called if the server has not answered, or if the function above has thrown an exception. If the answer is not empty,
-    // `onEnded` has already used it, and must not be called again.
+    // Called if there is no answer, or if an exception prevents the game from applying it. In both cases, `answer` is empty.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool hasUsableAnswer = answer->exists();
-        if (!hasUsableAnswer) onEnded(*answer);
+        const bool wasAnswerApplied = answer->exists(); // true if the exception was thrown later
+        if (!wasAnswerApplied) onEnded(*answer);
     };
+    options.onFailed = failed;
 
-    // Called if the server has refused the command.
-    const auto refused = [answer, failed] {
+    options.onRefused = [answer, failed] {
         answer->isRefusal = true;
         failed();
     };
 
-    // Send the command with these three functions.
-    options.onAnswer = answered;
-    options.onFailed = failed;
-    options.onRefused = refused;
     sendCommand(command, parameters, std::move(options));
 }
 

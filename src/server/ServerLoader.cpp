@@ -55,6 +55,7 @@ struct ServerLoader::QueuedRequest {
     bool isUnsent = true;          // true if the request has certainly not reached the server
     bool hasEnded = false;         // true if the request has failed or was cancelled
     bool isHandlingAnswer = false; // true while `onCompletion` is running
+    bool isHopeless = false;       // true if the server has stopped responding, so that the request must fail without being sent
 
     // Calls the error handler. Does nothing if the request has already ended, or if `onCompletion` is running and cancels all
     // requests.
@@ -144,7 +145,7 @@ void ServerLoader::load(const QueuedRequestPtr item) {
     static int requestCount = 0; // only for the log
 
     // From now on, all other requests must wait. Until the result is known, assume that this request reaches the server.
-    isLoading_ = true;
+    isBusy_ = true;
     item->isUnsent = false;
 
     // Create the request, and write it to the log.
@@ -169,29 +170,23 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    // Must be set before the handlers append new requests, because the game must try to send these.
-    hopelessRequests_ = findHopelessRequests(*item, result.timedOut);
+    markHopelessRequests(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
     callHandlersAndContinue(item, result);
 }
 
-// Called when a request has ended. If its server has not responded to two requests in a row, returns all requests in the queue
-// for this server. They must fail without being sent. Otherwise, the player would have to wait for each of them.
-std::vector<const ServerLoader::QueuedRequest*> ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
-    // If the game could not even create the request, this says nothing about the server.
-    const bool wasServerContacted = ended.wasCreated;
-    if (!wasServerContacted) return {};
+// Called when a request has ended. If its server has not responded to two requests in a row, marks all requests in the queue for
+// this server. They must fail without being sent. Otherwise, the player would have to wait for each of them.
+void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+    // Count the timeouts. If a request ends in another way, start again from 0. If the game could not even create the request,
+    // this says nothing about the server.
+    bool isServerDown = false;
+    if (ended.wasCreated) {
+        int& timeoutsInARow = timeoutCounts_[ended.server];
+        timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
+        isServerDown = timeoutsInARow >= 2;
+    }
 
-    // Count the timeouts. If a request ends in another way, start again from 0.
-    int& timeoutsInARow = timeoutCounts_[ended.server];
-    timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
-    const bool isServerDown = timeoutsInARow >= 2;
-    if (!isServerDown) return {};
-
-    // Find the requests for this server.
-    std::vector<const QueuedRequest*> hopelessRequests;
-    for (const QueuedRequestPtr& request : queue_)
-        if (request->server == ended.server) hopelessRequests.push_back(request.get());
-    return hopelessRequests;
+    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
 }
 
 // Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.
@@ -238,29 +233,20 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
 // The game sends its requests one after the other. Called when a request has ended and was removed from the queue. Sends the next
 // one.
 void ServerLoader::nextLoad() {
-    isLoading_ = false; // no request is running now
+    isBusy_ = false; // no request is running now
     if (NetworkChecker::isOnline()) {
-        // Some requests may be hopeless, because their server has stopped responding. Let them fail now. Otherwise, the player
-        // would have to wait for the timeout of each request. `finishRequest` has just put all of them into the list
-        // `hopelessRequests_`. Usually, this list is empty.
-        const auto hasServerStoppedResponding = [this](const QueuedRequestPtr& request) {
-            return std::ranges::count(hopelessRequests_, request.get()) > 0;
-        };
-        failRequestsIf(hasServerStoppedResponding); // removes them from the queue, and calls their error handlers
-
-        // Send the first of the remaining requests. An error handler may already have added and sent a new request. In this case,
-        // the next line does nothing.
+        // If a server has stopped responding, the player must not wait for each request to this server. Let them all fail now.
+        failRequestsIf([](const QueuedRequestPtr& request) { return request->isHopeless; });
         loadFirstIfIdle();
     } else {
-        // There is no internet connection, so send nothing. Some requests must fail now, for example a purchase, because the
-        // player is waiting for it. The other requests stay in the queue. When the game adds a new request, `enqueue` starts the
-        // queue again.
+        // Send nothing. If the player is waiting for a request, for example for a purchase, let it fail now. All other requests
+        // stay in the queue until the game adds a new one.
         failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
     }
 }
 
 void ServerLoader::loadFirstIfIdle() {
-    if (!isLoading_ && !queue_.empty()) load(queue_.front());
+    if (!isBusy_ && !queue_.empty()) load(queue_.front());
 }
 
 // Removes all these requests from the queue before it calls their error handlers, because a handler may cancel the whole queue.
@@ -278,30 +264,23 @@ void ServerLoader::callErrorHandlers() {
     }
 }
 
-// Cancels all requests. Called when the internet connection is lost, or when the player switches to another account. Also calls
-// the error handlers of important requests, for example of a purchase, so that the game knows that there will be no answer.
+// Cancels all requests. Called when the internet connection is lost, or when the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && failedRequests_.empty()) return; // there is nothing to cancel
 
-    // The error handlers may add new requests to the queue. These must not be sent, but cancelled too. While `isLoading_` is
-    // true, the queue sends nothing, because it thinks that another request is running.
-    isLoading_ = true;
+    isBusy_ = true; // send nothing until the end of this function
 
-    // `failedRequests_` contains requests that have failed before and are no longer in the queue. Only their error handlers were
-    // not called yet. Call them now, because the game may load another player's data next.
+    // Some requests have already failed. Call their error handlers now, because the game may load another player's data next.
     callErrorHandlers();
 
-    // Cancel all requests in the queue, also those that error handlers add during this loop. Only the first request may already
-    // have reached the server, because the others were waiting for it.
+    // Cancel the queue. An error handler may add new requests to it during this loop, which are then cancelled, too.
     for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
-        const bool mayHaveBeenSent = i == 0;
-        item->cancel(mayHaveBeenSent); // calls the error handler if the request may have been sent or is important
+        const bool mayHaveBeenSent = i == 0; // all other requests were waiting for the first one
+        item->cancel(mayHaveBeenSent);       // calls the error handler if the game must know that there will be no answer
     }
-
-    // The queue is empty now, and sends new requests again.
     queue_.clear();
-    isLoading_ = false;
+    isBusy_ = false;
 
     unblockScreen(); // the player may have been waiting for one of the requests
 }

@@ -63,7 +63,7 @@ private:
     void load(QueuedRequestPtr item);
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    std::vector<const QueuedRequest*> findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    void markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
     void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
     void nextLoad();
@@ -73,10 +73,8 @@ private:
 
     std::vector<QueuedRequestPtr> queue_;         // all requests in the queue; the first one is being sent
     std::deque<QueuedRequestPtr> failedRequests_; // failed requests whose error handlers have not been called yet
-    // Requests that must fail without being sent, because their server has stopped responding. Found each time when a request has
-    // ended. The list does not own them, because some callers notice the end of their request by its destruction.
-    std::vector<const QueuedRequest*> hopelessRequests_;
-    bool isLoading_ = false, isRequestUnsent_ = false, mustRepeatRequest_ = false;
+    bool isBusy_ = false; // true while a request is running, or while all requests are cancelled; nothing else is sent then
+    bool isRequestUnsent_ = false, mustRepeatRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };
 
