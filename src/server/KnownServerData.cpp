@@ -59,23 +59,21 @@ std::uint32_t refillStart(int secondsLeft) {
 // `data` is the game's copy of the player's data on the server. Makes the same changes in this copy.
 void applyServerChanges(rt::Value& data, const rt::Value& answer) {
     // Copy the new values about the player, for example the gold.
-    rt::Value user = data["user"]; // not a copy: a change of `user` also changes `data`
-    for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
+    for (const auto& [name, value] : answer["user"].members()) data["user"].set(name, value);
 
-    // The answer says how many seconds the next life still needs (`my_time`). `data` must contain the time at which this life
-    // began to refill (`life_time`). A life takes 25 minutes. For example, if it still needs 10 minutes, it began to refill 15
-    // minutes ago.
+    // The answer says how long the next life still needs. `data` must contain the time at which this life began to refill.
     const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
-    if (secondsUntilNextLife.exists()) user.set("life_time", refillStart(secondsUntilNextLife.integer()));
+    if (secondsUntilNextLife.exists()) data["user"].set("life_time", refillStart(secondsUntilNextLife.integer()));
 
-    // Replace the lists of boosters and levels. If the answer does not contain a list, `data` keeps the old one.
-    const rt::Value boostersBefore = data["user_boosters"]; // stays the old list, because `set` puts a new list into `data`
-    for (const std::string_view list : {"user_boosters", "levels"})
-        if (answer[list].isList()) data.set(list, answer[list].copy());
+    // Replace the list of boosters. The server leaves out boosters that are used up, but `data` lists them with a count of 0.
+    if (answer["user_boosters"].isList()) {
+        const rt::Value newBoosters = answer["user_boosters"].copy();
+        SaveMerge::addUsedUpBoosters(newBoosters, data["user_boosters"]);
+        data.set("user_boosters", newBoosters);
+    }
 
-    // The server's list does not contain boosters that are used up. The save lists them with a count of 0. So add them to the new
-    // list in the same way. If the list was not replaced, nothing is missing, and this does nothing.
-    SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
+    // Replace the results of the won levels.
+    if (answer["levels"].isList()) data.set("levels", answer["levels"].copy());
 }
 
 // Returns the part of the server's data that the save must remember. Won levels are not needed, because the better result of each
@@ -88,7 +86,7 @@ rt::Value selectDataToRemember(const rt::Value& data) {
 
 // Each lost answer adds versions at the end of the list. If there are too many, keeps only the first one, which is right if the
 // server has received none of the commands, and the newest ones.
-void removeSurplusVersions(rt::Value& list) {
+void keepFirstAndNewestVersions(rt::Value& list) {
     rt::Value::Items& versions = list.items();
     const int surplus = int(versions.size()) - maxVersions;
     if (surplus > 0) versions.erase(versions.begin() + 1, versions.begin() + 1 + surplus);
@@ -127,28 +125,20 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
 
-// The server has its own copy of the player's data. The save on this device contains a note about this copy: how much gold, lives
-// and boosters the server has. The game later compares the save with this note, to find out what the server does not know yet.
-// This function writes the note into `save`.
-//
-// `versions_` usually has one entry: the server's data. But sometimes the game does not know exactly what the server has. For
-// example, the player buys a booster for 30 gold, and the server's answer is lost. Then there are two entries:
-// - 100 gold, if the server has not received the purchase
-// - 70 gold and the booster, if the server has received it
+// Stores in `save` how much gold, lives and boosters the server has. The game later compares the save with this note, to find out
+// what the server does not know yet.
 void KnownServerData::writeTo(rt::Value& save) const {
     if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
 
-    // Make a list of all different versions. They do not contain the won levels. These are not needed, because the better of two
-    // results for the same level always counts.
+    // Usually, there is only one version of the server's data. But if the answer to a purchase was lost, there are two: with the
+    // purchase and without it.
     rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : versions_) {
-        const rt::Value storedVersion = selectDataToRemember(version); // only gold, lives, boosters and the like
+        const rt::Value storedVersion = selectDataToRemember(version); // gold, lives, boosters and the like
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion.copy());
     }
-
-    // Each lost answer can add versions. So limit their number.
-    removeSurplusVersions(storedVersions);
+    keepFirstAndNewestVersions(storedVersions); // after many lost answers, the list would be too long
 
     save.set(knownServerDataKey, storedVersions);
 }

@@ -56,45 +56,31 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// For example, the player has bought a booster for 30 gold, and the server's answer was lost. If the server has received this
-// purchase, it now has 70 gold, otherwise 100. These are the two `versions`. `answer` is the server's next answer.
+// Returns the amount of gold that the server probably had before it sent `answer`. `amountIn` reads the gold from a version or
+// from the answer. With a different `amountIn`, the function does the same for the lives or for a kind of booster.
 //
-// Returns how much gold the server probably had before this answer. `amountIn` reads the gold from a version or from the answer.
-// With a different `amountIn`, the function does the same for the lives or for a kind of booster.
+// Each of the `versions` contains an amount that the server may have had. If several amounts are likely, returns the lowest one,
+// in favour of the player: whatever the save on this device contains above this amount is later added to the account.
 template <class AmountIn>
-int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    // Collect the likely amounts. A version's amount is likely in two cases:
-    // - The version is marked as `isMostLikely`, because it is most similar to the answer. At least one version has this mark.
-    // - The answer contains the same amount.
+int likelyAmountBefore(const rt::Value& answer, const std::vector<Version>& versions, const AmountIn& amountIn) {
     std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
         const bool isSameInAnswer = amount == amountIn(answer);
         if (version.isMostLikely || isSameInAnswer) likelyAmounts.push_back(amount);
     }
-
-    // If both amounts are likely, choose the lower one, so that the player does not pay twice. The save on this device already
-    // contains only 70 gold. If this function returned 100, the game would think that the server does not know the purchase, and
-    // would take the 30 gold from the server's gold again. With 70, the worst case is that the player does not pay at all.
     return std::ranges::min(likelyAmounts);
 }
 
-// For example, the player has bought a booster for 30 gold, and the server's answer was lost. The game does not know whether the
-// server has received this purchase. So there are two `versions` of the server's data: 100 gold, or 70 gold and the booster.
-// `answer` is the server's next answer.
-//
-// Returns the data that the server probably had before this answer. If an amount is still uncertain, the result contains the
-// lowest one, here 70 gold. This is best for the player: with 100 gold, the game would think that the server does not know the
-// purchase, and the player could pay twice.
+// After a lost answer, the game does not know which data the server has. So there are several possible `versions` of this data,
+// for example with and without the player's last purchase. Returns the data that the server probably had before it sent `answer`.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
-    // Begin with a copy of the first version. The next steps replace all amounts in it.
-    const rt::Value combined = versions.front().data.copy();
-    rt::Value user = combined["user"]; // not a copy: a change of `user` also changes `combined`
+    const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Choose the amounts of gold and lives, the level and the like.
     for (const char* const member : LikelyServerData::comparedUserMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        user.set(member, lowestLikelyAmount(versions, answer, amountIn));
+        combined["user"].set(member, likelyAmountBefore(answer, versions, amountIn));
     }
 
     // Choose the number of boosters of each kind that occurs in one of the versions.
@@ -103,33 +89,25 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
+            setBoosterCount(combined, id, likelyAmountBefore(answer, versions, countIn));
         }
     return combined;
 }
 
-// Called when the server has sent `answer`. For example, the player has bought a booster for 30 gold before, and the answer to
-// this purchase was lost. So there are two `versions` of the data that the server had before `answer`:
-// - 100 gold, without the purchase
-// - 70 gold and the booster, with the purchase
-//
-// Returns all versions, and marks the version that is most similar to the answer. If several versions are equally similar, marks
-// all of them.
-std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
-    // Calculate how much each version differs from the answer. 0 means that they agree. If the player's level is higher in a
-    // version than in the answer, this version must be wrong, because the level never decreases. The function then adds 1000 (the
-    // "penalty").
+// After a lost answer, the game does not know which data the server has. So there are several possible `versions` of this data,
+// for example with and without the player's last purchase. Marks the version that is most similar to the server's next answer,
+// because it is probably the right one. If several versions are equally similar, marks all of them.
+std::vector<Version> markMostLikelyVersions(const rt::Value::Items& versions, const rt::Value& answer) {
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
-
-    // Mark the versions with the smallest difference.
     const int smallestDifference = std::ranges::min(differences);
-    std::vector<Version> ratedVersions;
+
+    std::vector<Version> markedVersions;
     for (std::size_t i = 0; i < versions.size(); ++i) {
         const bool isMostLikely = differences[i] == smallestDifference;
-        ratedVersions.push_back({versions[i], isMostLikely});
+        markedVersions.push_back({versions[i], isMostLikely});
     }
-    return ratedVersions;
+    return markedVersions;
 }
 
 } // namespace
@@ -137,7 +115,7 @@ std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const r
 // Usually, `versions` contains a single version of the server's data. After a lost answer, it contains several possible ones.
 // Finds out which data the server probably had before it sent `answer`.
 rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
-    std::vector<Version> ratedVersions = compareWithAnswer(versions, answer);
+    std::vector<Version> ratedVersions = markMostLikelyVersions(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
     for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
     return combineVersions(ratedVersions, answer);

@@ -139,10 +139,11 @@ void removeInvalidLists(const rt::Value& record, const rt::Value& save) {
 }
 
 // The VIP subscription is an item that works for some days. A player can have only one VIP subscription, so this function keeps
-// only the one that ends last. `boosters` is the list of all items that the player has.
-void removeExtraVipSubscriptions(rt::Value boosters) {
+// only the one that ends last. `record` contains the list of all items that the player has.
+void removeExtraVipSubscriptions(rt::Value& record) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
-    rt::Value longest; // the subscription that ends last
+    rt::Value boosters = record["user_boosters"]; // the list in `record`, not a copy
+    rt::Value longest;                            // the subscription that ends last
     for (rt::Value entry : boosters.items()) {
         // Subscriptions for one day and for seven days have their own item ids. Replace these ids by the usual id. First store
         // how long the subscription works ("expiresDefault"), because the usual id does not show this.
@@ -168,7 +169,7 @@ void removeExtraVipSubscriptions(rt::Value boosters) {
 
 // Called before the game copies new data into the player's save. Removes everything from the new data that would damage the save,
 // for example a negative amount of gold.
-// - record: the new data, usually a server's answer. Only this record is changed.
+// - record: the new data, usually a server's answer. The function changes the caller's record, not a copy.
 // - save: the player's save, which gets the data later. It is only needed for the check of empty lists.
 //
 // The three main parts of the data are the record "user", the list of boosters and the list of levels. Returns false if one of
@@ -178,8 +179,8 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
 
     // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
     // the player's gold, lives and the like.
+    removeUnlessValid(record, "user", record["user"].isRecord());
     const rt::Value user = record["user"];
-    removeUnlessValid(record, "user", user.isRecord());
     removeInvalidTimestamp(record);
     removeInvalidNumbers(record, answerRanges);
     removeInvalidNumbers(user, userRanges);
@@ -188,7 +189,7 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     // Remove the lists of levels, boosters and friends if they contain invalid entries. Also remove an empty list if the save has
     // won levels or boosters, because the empty list would delete them.
     removeInvalidLists(record, save);
-    removeExtraVipSubscriptions(record["user_boosters"]); // a player can have only one VIP subscription
+    removeExtraVipSubscriptions(record); // a player can have only one VIP subscription
 
     const bool areMainPartsKept = countMainParts(record) == mainPartsBefore;
     return areMainPartsKept;

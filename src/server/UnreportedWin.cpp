@@ -33,27 +33,18 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
 
 // Called when a won level has ended, or at the next start if the game was closed before that. Hands over to the player's quests
 // what the player has done for them in this level. `network`: the social network on which the player has won the level.
-//
-// This progress moves through three places:
-// 1. the record of the win (`win`), which is a part of the save. The game deletes this record soon.
-// 2. another part of the save, `WON_LEVEL_PROGRESS_KEY`. The progress waits there until the quests are loaded.
-// 3. the quests themselves
 void UnreportedWin::applyQuestProgress(const std::string& network) {
-    // Read the progress from the record of the win.
-    rt::Value save = Connection::load(network), win = winRecord(save); // `win` is a part of `save`, not a copy
-    const rt::Value progress = win[std::string_view(questProgressKey)];
-    if (!progress.isList()) return; // the progress was already moved
+    // The save contains a record of the win. Read the progress from it.
+    rt::Value save = Connection::load(network);
+    const rt::Value progress = winRecord(save)[std::string_view(questProgressKey)];
+    if (!progress.isList()) return; // the quests already have the progress
 
-    // Move it from the first place to the second.
-    win.remove(questProgressKey);
+    // Move the progress to the place in the save where the quests look for it when they are loaded.
+    winRecord(save).remove(questProgressKey);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // Move it from the second place to the quests. If the quests are not loaded yet, this does nothing, and the quests take the
-    // progress themselves when they are loaded.
-    //
-    // Each social network has its own save and its own quests. Only the quests for the current network can be loaded. If the
-    // player has switched to another network since the win, the progress waits in the save for their return.
+    // If the quests for this social network are already loaded, let them take the progress now.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }
@@ -65,13 +56,10 @@ void UnreportedWin::storeLevelForMap(rt::Value& save) {
     const rt::Value win = winRecord(save);
     if (hasPlayerSeenResult(win)) return;
 
-    // Only the first win of the player's highest level unlocks something. `save["levels"]` does not contain the new win yet. So
-    // if this list contains a score for the level, the player has won the level before.
+    // Only the first win of the player's highest level unlocks something. The rest of the save does not contain the new win yet.
     const int level = win["level"].integer();
     const bool isHighestLevel = level == save["user"]["level"].integer();
     const bool wasWonBefore = Userlevels::getLevelById(level, save["levels"])["score"].integer() != 0;
-
-    // Store the level's number.
     if (isHighestLevel && !wasWonBefore) save.set(unseenWinKey, level);
 }
 
