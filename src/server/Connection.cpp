@@ -31,9 +31,9 @@ rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network();
 // Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    // Each account has its own save on this device. If another account was logged in until now, open the right save.
-    const bool hasAccount = !PellSocApi::isNO();
-    if (hasAccount) leaveOtherPlayersSave();
+    // If another account was logged in until now, open the save of the current account. Guests do not use the accounts' saves.
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) leaveOtherPlayersSave();
 
     // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
     sendOlderDataBefore(commandName);
@@ -95,7 +95,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
 
-    // Sign the request when it is complete. Only the device's ids must come later, because the signature does not cover them.
+    // Sign everything above. The server checks this signature without the device's ids, so add the ids only now.
     sign(record);
     setIDs(record);
     return record;

@@ -328,6 +328,7 @@ public:
 
     // -- Connection_link.cpp: the reward for opening the game through an advertising link
 
+    // Asks for the reward. If the player has not logged in yet, tries again later, even if no link was opened until now.
     static void sendAdLinkData();
     static void sendAdLinkData_complte(const rt::Value& answer); // applies the answer and shows the player the reward
     static inline std::string invokeArguments;                   // the link that opened the game
@@ -434,7 +435,6 @@ private:
     static void winLevelLocally(const std::string& network, int id, int score);
     static void loseLevelLocally(const std::string& network);
 
-    static bool isLevelDialogMissing(const rt::Value& answer);
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
@@ -507,10 +507,10 @@ private:
     static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static bool storeAccountOfGuest();
+    static bool storeAccountOfGuest(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
-    static void markGuestProgressAsHandled();
+    static void leaveGuestProgressToServer();
     static void copyGuestQuestsToSave(const rt::Value& answer);
     // Adds the guest's progress to `accountData`, which the game server has sent. `accountLevel` is the level that the account
     // has reached. If the guest has not reached a higher level, returns false and does not change `accountData`.
@@ -547,7 +547,7 @@ private:
     static inline OwnedCallback<> openGiftCall_;     // waits for the list of gifts, after the player has opened a gift
     static inline OwnedCallback<> topMinerCallback_; // waits for the data of the mini-game
     static inline OwnedCallback<> buyGiftCallback_;  // waits until the server has accepted the purchase of a gift for a friend
-    static inline OwnedCallback<> openNYGiftCall_;   // waits for any answer, after the player has opened a New Year's gift
+    static inline OwnedCallback<> openNYGiftCall_;   // waits for the answer after the player has opened a New Year's gift
     static inline OwnedCallback<bool> useViralHelpCall_;
     static inline OwnedCallback<const rt::Value&> onJammedCallback_; // waits for the result of a friend's help with a level
 };

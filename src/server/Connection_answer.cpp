@@ -102,26 +102,14 @@ rt::Value higherNumbers(const rt::Value& numbers, const rt::Value& otherNumbers)
 
 bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
 
-// Lost lives refill one after the other, and each life takes 25 minutes. The save stores when the current life began to refill
-// (`life_time`). Called when the server has sent new data about the player, and `user` already contains the new number of lives.
-// Updates `life_time`:
-//
-// - The server has sent the seconds until the next life (`secondsLeft`): calculate the start from this number.
-// - `secondsLeft` is 0, and the player has just lost the first life: this life begins to refill now.
-// - `secondsLeft` is 0, and the player has not just lost the first life: keep the old `life_time`.
-//
-// `hadAllLives`: true if no life was missing before the server's answer.
-void updateRefillStart(rt::Value& user, int secondsLeft, bool hadAllLives) {
-    // A life that begins to refill now needs the full 25 minutes.
-    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
-    if (secondsLeft == 0 && hasLostFirstLife) secondsLeft = User::DEFAULT_LIFE_REFILL_TIME;
-    if (secondsLeft == 0) return; // keep the old `life_time`
-
-    // Calculate the start. For example, if 10 of the 25 minutes are left, the life began to refill 15 minutes ago.
+// The player gets a lost life back after 25 minutes, and `secondsLeft` of this time are left. Stores in `user` when the 25
+// minutes began (`life_time`).
+void storeRefillStart(rt::Value& user, int secondsLeft) {
+    // For example, if 10 minutes are left, the 25 minutes began 15 minutes ago.
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
 
-    // Store the start. Ignore a difference of one second, because the answer may have taken that long to arrive.
+    // Ignore a difference of one second, because the server's answer may have taken that long to arrive.
     if (std::abs(refillStart - user["life_time"].longInteger()) > 1) user.set("life_time", refillStart);
 }
 
@@ -144,10 +132,13 @@ void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // The save also contains the time at which the current life began to refill. Calculate it from the seconds that are left. If
-    // the player had all lives until now and has just lost one, this life begins to refill now.
+    // Lost lives refill one after the other. Store when the current one began to refill, if this may have changed.
     const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this number
-    updateRefillStart(user, secondsUntilNextLife, hadAllLives);
+    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
+    if (secondsUntilNextLife > 0)
+        storeRefillStart(user, secondsUntilNextLife);
+    else if (hasLostFirstLife)
+        storeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // this life begins to refill now
 
     // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
@@ -172,6 +163,12 @@ void removeAll(rt::Value& answer, std::vector<const char*> names) {
     }
 }
 
+// If a server has no data of some kind, it sends a text, an empty list, false or 0 instead of a record. Returns true for these
+// values.
+bool isEmptyValue(const rt::Value& value) {
+    return value.isText() || value == rt::Value::list() || value == rt::Value(false) || value == rt::Value(0);
+}
+
 // Calls a callback that waits for this kind of answer. Clears the callback first, so that it is called only once.
 template <class... Args>
 void callAndClear(OwnedCallback<Args...>& callback, std::type_identity_t<Args>... args) {
@@ -191,17 +188,17 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
     const SaveTransaction together; // writes all changes of the save to the disk in one step
 
-    // Remove invalid data. The rest of the answer can be used.
-    SaveRecord::removeInvalidMembers(answer, load());
+    // Remove invalid data from the answer, for example an empty list of levels that would delete the levels in the save.
+    SaveRecord::removeInvalidMembers(answer, /*save=*/load());
 
     // Set the game's clock to the server's time. Do this before the save is updated, because the number of refilled lives depends
     // on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
 
-    // Use the answer. The order matters, because each of these functions needs the results of the previous ones.
-    mergeIntoSave(answer);      // writes the player's new data into the save
+    // Use the answer. First update the save, because the next steps read the player's new data from it.
+    mergeIntoSave(answer);
     applyPlayerData(answer);    // updates what the player sees, for example the gold
-    applyRemainingData(answer); // may open dialogs, which show the player's new data
+    applyRemainingData(answer); // for example, opens the dialog of a level
     onAnswerApplied(answer);    // for example, starts the quests for a new level
     return answer;
 }
@@ -210,14 +207,14 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 void Connection::onAnswerApplied(const rt::Value& answer) {
     // If the player has bought a gift for a friend, tell the waiting function that the server has accepted the purchase.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // does nothing if no function is waiting
+    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // not set for the answers to other commands
 
     // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
     // If the player has opened a New Year's gift, tell the waiting function that the server has answered.
-    callAndClear(openNYGiftCall_);
+    callAndClear(openNYGiftCall_); // not set for the answers to other commands
 
     // If the player has completed a location of the map, start the timer that opens the next location.
     LocationList::checkStartOpenLocationTimer();
@@ -371,9 +368,10 @@ void Connection::prepareHardcoreLevel(const rt::Value& level) {
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that was shown while the player was waiting
 
-    // Open no dialog if the player has no life left, or has returned to the menu.
-    if (hasError(level) || !isLevelRecord(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // lets the player tap a level again; usually, the dialog does this
+    // Open no dialog if the server has refused the level, or if the player has returned to the menu.
+    const bool isRefused = !isLevelRecord(level); // for example because the player has no life left
+    if (isRefused || Display::isMenu()) {
+        Map::IS_LEVEL_INFO_SHOWN = false; // otherwise, the map would wait until the dialog is closed
         return;
     }
 
@@ -402,28 +400,18 @@ QuestMobileLocalStorage& Connection::questStorage() {
     return *quests.localStorage();
 }
 
-// Called when the server has sent the player's quests, `value`. Adds them to the quests on this device. `value` is one of these:
-//
-// - a record that contains the quests
-// - a text that contains this record in the format JSON
-// - an empty text, an empty list, false or 0: the server has no quests for this player
+// Called when the server has sent the player's quests, `value`. Adds them to the quests on this device.
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return; // the server has switched the quests off
 
-    // Convert a JSON text to a record. All other values stay as they are, and so does the empty text.
+    // The quests are a record. The server can also send this record as a JSON text.
     const bool isJson = value.isText() && !value.text().empty();
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
-    // Check whether the server has no quests. Only the empty text is still a text here, because a JSON text was converted above.
-    const bool isEmptyText = quests->isText();
-    const bool hasServerNoQuests =
-        isEmptyText || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
-
-    // Add the server's quests. If the server has none, add the quests that an old version of the game may have stored in a file
-    // on this device.
+    const bool hasServerNoQuests = isEmptyValue(*quests);
     if (hasServerNoQuests)
-        questStorage().migrateFromBinary(); // reads this file
+        questStorage().migrateFromBinary(); // adds quests that an old version of the game may have stored in a file
     else
         questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
 }

@@ -140,15 +140,11 @@ void Connection::retryFailedAuth() {
 // Logs the player in to the game server, which then sends the player's progress. Called when the game starts, and when the player
 // has logged in to a social network or has logged out.
 //
-// On a new device, the player has a temporary save until the server has sent the real progress for the first time. This save
-// begins like the save of a new player. If the login fails, the player plays with the temporary save, and the game later repeats
-// the login with this function. `attempt` is then `Retry`, and the player sees no messages.
+// If the login fails, the game later repeats it in the background. `attempt` is then `Retry`, and the player sees no messages.
 void Connection::auth(LoginAttempt attempt) {
-    // Find out whether there was already a login to the same social network. `networkOfEndedAuth` is the social network of the
-    // last login that has ended, successful or not.
     const std::string network = PellSocApi::network();
-    const bool isRepeatedLogin = networkOfEndedAuth == network;
-    forbidAuthRetry(); // clears `networkOfEndedAuth`, so that the game does not repeat the login while this one is running
+    const bool hasEarlierLoginEnded = networkOfEndedAuth == network; // successful or not
+    forbidAuthRetry();                                               // the game must not repeat the login while it is running
 
     // Open the player's own save on this device, because somebody else may have played before.
     const rt::Value save = loadStoredData();
@@ -158,10 +154,10 @@ void Connection::auth(LoginAttempt attempt) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // Hide the player's boosters until the server has sent them. But if an earlier login has failed, the player is already
-    // playing with the temporary save. Then do not hide the boosters, because the player may need them in a level.
-    const bool isPlayingWithTemporarySave = isRepeatedLogin && TemporarySave::isTemporary(save);
-    if (!isPlayingWithTemporarySave) showLevelsWithoutBoosters(save["levels"]);
+    // Hide the player's boosters until the server has sent them. But after a failed login, the player is already playing, and may
+    // need the boosters in a level. A save is temporary until a login was successful.
+    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && TemporarySave::isTemporary(save);
+    if (!hasEarlierLoginFailed) showLevelsWithoutBoosters(save["levels"]);
 
     // Ask the server for the player's progress. If it does not answer, the player continues with the save on this device.
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
@@ -188,13 +184,12 @@ bool Connection::applyAccountProgress(const std::string& network, const rt::Valu
     // newer ones, applyLoginResponse() replaces them below.
     restoreBoosters();
 
-    // The player may have played without a login before, as a guest. If the account has just received the guest's levels, it has
-    // more levels than the save on this device. The account then also gets the guest's quests. Copy them before the levels,
-    // because the new levels can complete these quests.
+    // The account may have levels that are missing in its save on this device. If the player has won them before the login, as a
+    // guest, the account also gets the guest's quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the new levels do not come from the guest
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the levels come from another device
 
-    // Write the account's progress into the save on this device.
+    // Write the account's progress into the save on this device. This can complete the quests that were copied above.
     const bool isUsable = applyLoginResponse(answer).exists();
     if (!isUsable) return false;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
@@ -224,25 +219,18 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
 
     // Show the stored progress. The game uses it like an answer from the server.
     applyLocalAnswer(network, load());
+    AuthSocReady = true; // a login has ended, so the game can ask for the reward of an advertising link
 
-    // Remember that a login has ended. The game waits for this before it asks for the reward of an advertising link.
-    AuthSocReady = true;
+    // Let the player continue. After a retry, this is not necessary, because the game has repeated the login in the background.
+    if (attempt == LoginAttempt::First) {
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
 
-    // At the first attempt, the player is waiting for the login. If the login fails, the game repeats it in the background, and
-    // the player must not notice the later attempts.
-    const bool mustNotifyPlayer = attempt == LoginAttempt::First;
-    if (mustNotifyPlayer) {
-        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // lets the player continue
-
-        // On a new device, the save is temporary until the server has sent the account's progress for the first time. If this
-        // progress is still missing, tell the player.
+        // A save is temporary until the account's progress has arrived for the first time. Tell the player if it is missing.
         const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
         if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
 
-    // Allow the game to repeat this login. It does so before the next command and once a minute, but only while the save is
-    // temporary. This must be the last step, because AUTH_OK can lead to commands, which must not repeat the login yet.
-    allowAuthRetry(network);
+    allowAuthRetry(network); // if the account's progress is still missing, the game will repeat this login
 }
 
 // Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.

@@ -25,23 +25,18 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// When a guest (a player without a login) logs in to an account, the account gets what the guest has won or bought. To find this
-// out, the caller compares the guest's save with the save that this function returns. The difference between both is added to the
-// account.
-//
-// So the returned save is a copy of the guest's save without everything that the account must get. For example, each player
-// starts with 30 gold. If the guest has 100 gold, the returned save contains 30, and the account gets 70.
-rt::Value withoutWinnings(const rt::Value& guest) {
+// Returns the save that the guest would have if they had not won or bought anything. The difference between this save and the
+// guest's real save is what the guest has won and bought.
+rt::Value saveWithoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Reduce the gold to the 30 gold of a new player. If the guest has less, keep the guest's amount. The difference is then 0,
-    // so the account gets no gold and loses none.
+    // Each player starts with 30 gold, and everything above this was won or bought. If the guest has spent some of the 30 gold,
+    // use the smaller amount, so that the difference is 0 and not negative.
     rt::Value user = guest["user"].copy();
     const int gold = user["coins"].integer(), goldOfNewPlayer = newUser["coins"].integer();
     user.set("coins", std::min(gold, goldOfNewPlayer));
 
-    // For the other things that the guest can win or buy, use the values of a new player. The account then gets all boosters and
-    // level results of the guest.
+    // For the other things that the guest can win or buy, use the values of a new player.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
@@ -75,7 +70,7 @@ void addMissingData(rt::Value account) {
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
     addMissingData(account);
-    addDifference(withoutWinnings(guest), guest, account);
+    addDifference(saveWithoutWinnings(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -98,12 +93,12 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
     // device's game services (achievements and leaderboards).
     const std::string guestId = Connection::loadGuestSave()["gs_uid"].text();
 
-    // Create the request. toHttpRequest() also adds the id of the account.
+    // Create the request. toHttpRequest() adds the account that is logged in now.
     return SaveServerRequest{.method = guestLoginMethod, // the server's name for a guest's login
                              .save = save,
                              .gameServiceId = guestId,
                              .socialNetwork = PellSocApi::network(),
-                             .accountId = PellSocApi::KT_network_user_id()} // the player's id for the statistics
+                             .statisticsId = PellSocApi::KT_network_user_id()}
         .toHttpRequest();
 }
 
@@ -116,59 +111,47 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // -- the save server decides
 
-// Called when a player has logged in to a social network. If they have played without a login before, as a guest, the account can
-// get the guest's progress. Only the first account to which the guest logs in gets it. Sends the progress to the save server,
-// which decides this. Then calls `callback`, which continues the login.
+// Called when a player has logged in to an account. The player may have played without a login before, as a guest. The first
+// account to which a guest logs in can get the guest's progress. Asks the save server to decide this. Then calls `callback`,
+// which continues the login.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
-    // Several guests may play on this device, and each has their own save. Select the right guest's save, because the next steps
-    // use it. The account's save is a separate one, and does not change here.
+    // Several guests may have played on this device. Open the save of the right one.
     openSaveOfSignedInGuest();
+    rt::Value guest = loadGuestSave(); // the save itself, not a copy
 
-    // Write into the guest's save to which account the guest has logged in. The function returns true if this is the guest's
-    // first account.
-    const bool isFirstAccount = storeAccountOfGuest();
+    // Store in it to which account the guest has logged in. This also shows whether it is the guest's first account.
+    const bool isFirstAccount = storeAccountOfGuest(guest);
 
-    // If the game has no save server, continue the login now. The game itself adds the guest's progress later, as soon as it
-    // knows the account's data.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (!hasSaveServer) return continueLogin();
-
-    // Tell the save server about the login. Only the first account gets the guest's progress, so send it only in this case.
-    reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
+    if (hasSaveServer)
+        reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
+    else
+        continueLogin(); // later in the login, the game itself decides whether the account gets the progress
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, the
-// account may get the guest's progress, and the request contains it. The answer decides what happens to this progress:
-//
-// - The server accepts the request: the server decides whether the account gets the progress.
-// - The server refuses the request or does not answer: the game decides this later, as soon as it knows the account's data.
-//
-// The login continues in both cases, unless the server demands a newer version of the game.
+// request contains the guest's progress, and the server can add it to the account. Then calls `continueLogin`.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
 
-    // Called when the server has answered. If the server has accepted the progress, note this in the guest's save. Otherwise, the
-    // game could add the same progress again.
+    // Called when the server has answered. If it has accepted the progress, the game must not add the same progress again.
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
-        const bool hasServerHandledProgress = sendsProgress && isAccepted;
-        if (hasServerHandledProgress) markGuestProgressAsHandled();
-        continueUnlessGameOutdated(answer, continueLogin);
+        if (sendsProgress && isAccepted) leaveGuestProgressToServer();
+        continueUnlessGameOutdated(answer, continueLogin); // or asks the player to install a newer version of the game
     };
 
-    // Called if there is no usable answer. Writes a warning to the log. Keeps the spinner, because the player is still waiting
-    // for the rest of the login.
+    // Called if there is no usable answer. The game itself can then add the progress, later in the login.
     const auto failed = [continueLogin] {
-        onSendMobRequestError(SpinnerAfterwards::Keep);
+        onSendMobRequestError(SpinnerAfterwards::Keep); // writes a warning to the log
         continueLogin();
     };
 
-    // Put the request into the queue. The game may cancel the queue, for example if the connection is lost. `failed` must then be
-    // called too, because the login must continue.
+    // Put the request into the queue. If the queue is cancelled, `failed` must be called too, because the login must continue.
     const auto onCancel = ServerLoader::OnCancel::CallErrorHandler;
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
 }
@@ -183,9 +166,9 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
-// Called at each login. Stores to which account the player has logged in. Returns true if the player has never logged in before.
-bool Connection::storeAccountOfGuest() {
-    rt::Value guest = loadGuestSave();                               // the save itself, not a copy
+// Called at each login. Stores in the guest's save to which account the player has logged in. Returns true if the player has
+// never logged in before.
+bool Connection::storeAccountOfGuest(rt::Value& guest) {
     const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
     if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
     storeCurrentAccount(guest, isFirstAccount);
@@ -210,9 +193,9 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// The save server has decided whether the account gets the guest's progress. Makes sure that the game does not add the progress
+// The save server decides whether the account gets the guest's progress. Makes sure that the game does not add the progress
 // itself.
-void Connection::markGuestProgressAsHandled() {
+void Connection::leaveGuestProgressToServer() {
     if (!isGuestProgressOffered()) return;
     rt::Value guest = loadGuestSave();
     closeGuestProgressOffer(guest);
@@ -231,27 +214,18 @@ bool Connection::isGuestProgressOffered() {
 // -- the game decides
 
 // Called when the game server has sent the data of the player's account, `accountData`. The player may have played without a
-// login before, as a guest. If the guest has reached a higher level than the account, adds the guest's progress to `accountData`,
-// and returns true. The caller then writes `accountData` into the account's save.
-//
-// `accountLevel`: the level that the account has reached on the server.
+// login before, as a guest. If the guest has reached a higher level than the account (`accountLevel`), adds the guest's progress
+// to `accountData`, and returns true.
 bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
-    // Do nothing if the save server has already decided about the guest's progress, or if another account may get it.
+    // The progress is offered only to the first account to which the guest has logged in, and only once.
     if (!isGuestProgressOffered()) return false;
-
-    // Now the game decides, and it decides only once. So note in the guest's save that the decision is made, whatever the result
-    // is. From now on, the function ends at the line above.
     rt::Value guest = loadGuestSave();
-    closeGuestProgressOffer(guest);
+    closeGuestProgressOffer(guest); // even if the account does not get the progress
 
-    // The account gets the progress only if the guest has reached a higher level.
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(accountData, guest); // gold, boosters and levels
-
-    // Copy the guest's quests directly into the account's save on this device. `accountData` is only read here: if it contains
-    // quests from the server, the guest's quests are not needed.
-    copyGuestQuestsToSave(accountData);
+    copyGuestQuestsToSave(accountData);   // directly into the account's save; does nothing if the server has sent quests
     return true;
 }
 

@@ -30,6 +30,13 @@ std::string networkOfRunningLevel() {
     return Connection::startLevelBeenCalled && !networkAtLevelStart.empty() ? networkAtLevelStart : PellSocApi::network();
 }
 
+// Called when a level has ended. Returns the social network on which this level was started.
+std::string leaveRunningLevel() {
+    const std::string network = networkOfRunningLevel();
+    Connection::startLevelBeenCalled = false;
+    return network;
+}
+
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int maxLives(const rt::Value& save) {
@@ -82,12 +89,7 @@ void openDialogWithoutResults(const std::string& levelID) {
 // -- the friends' results on a level
 
 // Called when the player has tapped a level on the map. Asks the game server for the friends' results on this level. Then opens
-// the dialog from which the player starts the level:
-//
-// - The server has sent the results: the dialog shows them.
-// - There are no results, because the player is a guest or the server has not sent them: the dialog opens without results.
-// - The player has no life left, or the server reports an error: the dialog does not open.
-// - The player has tapped another level in the meantime: only the dialog of the other level opens.
+// the dialog from which the player starts the level. Without an answer, the dialog shows no results.
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
 
@@ -97,13 +99,16 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // Use the answer. If it contains the results, which are called "new_game", apply() also opens the dialog. So remove them
-        // if this dialog must not open.
+        // Use the answer. apply() also opens the dialog if the answer contains the results, which are called "new_game". If the
+        // player has tapped another level in the meantime, this dialog must not open, so remove the results.
         if (!isLastTappedLevel()) answer.data.remove("new_game");
         answer.apply();
 
-        // If the answer did not contain the results, apply() has not opened the dialog. Open it now, without results.
-        if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
+        // If there are no results, open the dialog now. But keep it closed if the server has refused the level.
+        const rt::Value level = answer.data["new_game"];
+        const bool hasResults = isLevelRecord(level);
+        const bool isRefused = hasError(level) || hasBlockingError(answer.data); // for example because no life is left
+        if (isLastTappedLevel() && !hasResults && !isRefused) openDialogWithoutResults(levelID);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -113,15 +118,6 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
-}
-
-// The game has applied the server's answer, which normally opens the dialog that starts a level. Returns true if this dialog is
-// not open, although the player may start the level.
-bool Connection::isLevelDialogMissing(const rt::Value& answer) {
-    const rt::Value level = answer["new_game"];
-    const bool isDialogOpen = isLevelRecord(level);
-    const bool canPlayerStart = !hasError(level) && !hasBlockingError(answer); // hasError(): the player has no life left
-    return canPlayerStart && !isDialogOpen;
 }
 
 // -- the start of a level, which costs a life
@@ -187,54 +183,52 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
 void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // Some amulets give the player endless lives. So first remove the amulets that have expired.
-    if (network == PellSocApi::network()) emulateBoostersTimersChecking();
+    // Some amulets give the player endless lives. First end the amulets whose time is over. This is only possible in the save
+    // that is open now.
+    const bool isSaveOpen = network == PellSocApi::network();
+    if (isSaveOpen) emulateBoostersTimersChecking();
 
     changeSaveLocally(network, [&boosterIds](rt::Value& save) {
-        // Lives refill one after the other. If no life was missing until now, the first one begins to refill now.
+        // Take the life, unless the player has endless lives.
         rt::Value user = save["user"]; // a part of the save, not a copy
         const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
+        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
+
+        // If no life was missing until now, the first one begins to refill. Endless lives ignore these times.
         if (hadAllLives) {
             user.set("life_time", Timestamp::serverTime());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // seconds until this life is full
         }
 
-        // Take the life, and then the boosters.
-        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
+        // Take the boosters.
         for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
 }
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
-// Called when the player has won or lost the level `id`. After a win, the player gets back the life that the level has cost, and
-// the next level is unlocked. There are two ways to do this:
-//
-// - The player is still logged in to the same social network, and has a connection: the game server does it.
-// - Otherwise, the game itself does it, in the save on this device.
-//
-// Calls `onDone` at the end.
+// Called when the player has won or lost the level `id`. Stores the result, and then calls `onDone`.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
 
-    // The player has a separate save for each social network. They may have changed to another one during the level. So find out
-    // on which social network the level was started, because its save must get the result.
-    const std::string network = networkOfRunningLevel();
-    startLevelBeenCalled = false;   // no level is running any more; the line above still needs the old value
+    // The player has one save for each social network. The result belongs to the save with which the level was started, even if
+    // the player has changed to another social network during the level.
+    const std::string network = leaveRunningLevel();
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // Store the score and the progress of the player's quests. The life and the next level follow below.
+    // Store the score and the progress of the player's quests.
     if (isWin) saveScoreAndQuests(network, level, score);
     if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the new score on the map
 
-    // Let the server do the rest, if possible. It can only do this for the account that is logged in now. A guest has no account.
+    // After a win, the player gets back the life that the level has cost, and the next level is unlocked. If the player is still
+    // logged in to this social network, the game server does this.
     const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
     const bool hasInternet = isOnline();
     if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
 
-    // Otherwise, do the rest in the save on this device.
-    endLevelLocally(network, level, score, isWin); // after a win: gives back the life, and unlocks the next level
+    // Otherwise, the game does the same in the save on this device.
+    endLevelLocally(network, level, score, isWin);
     onDone();
     if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
@@ -259,16 +253,17 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     // Store the win on this device, so that it is not lost if the game is closed before the server answers.
     saveWin(id, score);
 
-    // List what the win changes, because the server's answer must contain all of this. Some levels bring a free booster when they
+    // The answer must contain the new values of everything that the win changes. Some levels also bring a free booster when they
     // are unlocked.
     std::vector<const char*> changedData{"level", "life"};
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedData.push_back("user_boosters");
 
-    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty. The player may have changed
+    // to another social network by then, which has its own save. So remember the `network` whose save gets the win.
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
-        const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
+        const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score); // false if some data is missing
         if (!hasServerCountedWin) winLevelLocally(network, id, score);
         onDone();
     };
@@ -315,20 +310,18 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // change.
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value& save) {
-        // When the player reached the targets of the level, the game stored a record of the win in the save. If the game had been
-        // closed, its next start would have counted the win. Remove this record, because the win is counted now.
-        removeUnreportedWin(network, id); // changes the same save: `save` is the save of `network`, not a copy
+        // Until now, the save contained a note that this win must still be counted. Remove the note.
+        removeUnreportedWin(network, id);
 
-        // The start of the level has cost a life. The player gets it back, because they have won.
+        // The player gets back the life that the level has cost.
         returnLife(save);
 
         // The first win of the highest level unlocks the next level.
         const bool isHighestLevel = save["user"]["level"].integer() == id;
         if (isHighestLevel) unlockNextLevel(save);
 
-        // Store the score. Even if endGame() has already done so, the server may have sent an older list of levels since then.
-        rt::Value levels = save["levels"]; // the list in the save, not a copy
-        Userlevels::saveLevelRecord(id, score, levels);
+        // Store the score, unless the save already contains a better one.
+        Userlevels::saveLevelRecord(id, score, save["levels"]);
     });
 }
 
@@ -340,7 +333,9 @@ void Connection::loseLevelLocally(const std::string& network) {
 // Called as soon as it is certain that the player wins a level, and again when the score rises. Stores the win in the player's
 // save. So it counts even if the game is closed before the end of the level.
 void Connection::saveWin(int id, int score) {
-    rt::Value save = load(networkOfRunningLevel()), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
+    // The player has one save for each social network. Use the save with which the level was started.
+    const std::string network = networkOfRunningLevel();
+    rt::Value save = load(network), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
 
     // If this win is already stored, keep the record, because it also contains the player's quest progress. Otherwise, begin a
     // new record.
@@ -349,7 +344,7 @@ void Connection::saveWin(int id, int score) {
 
     // Write the record into the save.
     save.set(UnreportedWin::RECORD_KEY, win);
-    Connection::save(save, networkOfRunningLevel());
+    Connection::save(save, network);
 
     // Remember that this win comes from the current run of the game. applyUnreportedWin() must only count a win from an earlier
     // run.
@@ -367,8 +362,6 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 // Called when the game opens a save. As soon as the player wins a level, the game stores a record of the win in the save. If the
 // game was closed before it has counted the win, this record is still there. Counts the win now: the player gets back the life
 // that the level has cost, and the next level is unlocked.
-//
-// Do not change the order of the steps, because each step needs data that the next steps remove or change.
 void Connection::applyUnreportedWin() {
     rt::Value save = load(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
@@ -376,17 +369,12 @@ void Connection::applyUnreportedWin() {
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
 
-    // Remember the won level for the map, which then shows the player what the win has unlocked.
-    UnreportedWin::storeLevelForMap(save);
+    // First use what the record contains, because the last step removes it.
+    UnreportedWin::storeLevelForMap(save);      // the map then shows the player what the win has unlocked
+    UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in this level
 
-    // The record also contains what the player has done for their quests in this level. Add this to the quests.
-    UnreportedWin::applyQuestProgress(network);
-
-    // Count the win, and remove the record.
-    //
-    // The server may already know the win, because the game may have reported it just before it was closed. The win must not
-    // count twice then. So changeSaveWithoutCountingTwice() stores two possible versions of the server's data in the save: with
-    // and without the win. The server's next answer shows which version is right.
+    // Count the win, and remove the record. If the game was closed while it was reporting the win, the server may already have
+    // counted it. The win then does not count twice.
     changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 

@@ -159,7 +159,7 @@ rt::HttpRequest Connection::Upload::createRequest(const rt::Value& save) const {
                              .gameServiceId = save["gs_uid"].text(), // the player's id at the device's game services
                              .socialNetwork = socialParameter,
                              // The player's id for the statistics. A guest (a player without a login) sends no such id.
-                             .accountId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
+                             .statisticsId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
                              .replacesOtherSave = replacesOtherSave}
         .toHttpRequest();
 }

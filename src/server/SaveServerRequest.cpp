@@ -60,7 +60,7 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     form.set(isUpgradeCheck ? "from_gs" : "gs_uid", gameServiceId); // the server expects different names for the same id
     addDeviceData(form);
     form.set("sig", signature(method, saveText)); // with this checksum, the server can check the request
-    if (!accountId.empty()) form.set("third_party_id", accountId);
+    if (!statisticsId.empty()) form.set("third_party_id", statisticsId);
 
     // Convert all values to text, because a web form contains only text.
     ServerLoader::FormFields fields;

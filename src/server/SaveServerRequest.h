@@ -19,7 +19,7 @@ struct SaveServerRequest {
     rt::Value save;
     std::string gameServiceId;      // the player's id at the device's game services
     std::string socialNetwork{};    // empty: not sent
-    std::string accountId{};        // the player's id for the statistics services; empty: not sent
+    std::string statisticsId{};     // the player's id for the statistics services; empty: not sent
     bool replacesOtherSave = false; // true: the server must store `save` even if another device has uploaded a different one
 
     static void logStart(const std::string& method); // must be called when a request that replaces no save is put into the queue
