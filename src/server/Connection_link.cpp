@@ -10,6 +10,7 @@
 #include "social/PellSocApi.h"
 #include "toolkit/windows/MessageDialog.h"
 
+#include <array>
 #include <cctype>
 #include <sstream>
 
@@ -39,21 +40,19 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {}; // the link does not contain this parameter
 }
 
-// The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b": the
-// reward's id, a description, and two values for the analytics server. Stores these parts for the reports to this server.
+// The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b". Stores
+// the code and its parts for the analytics server.
 void storeRewardCode(const std::string& code) {
-    // The analytics server gets the whole code as the description. The id is the part before the dot.
-    Connection::kt_notify_reward_desc = code;
+    // In the example, the reward's id is "25". The analytics server also gets the whole code.
     Connection::kt_notify_reward_id = code.substr(0, code.find('.'));
+    Connection::kt_notify_reward_desc = code;
 
-    // Split the code at the semicolons, and store the second and the third part. A part that is missing in the code stays empty.
-    std::istringstream parts(code);
-    std::string idAndDescription, n, slice;
-    std::getline(parts, idAndDescription, ';');
-    std::getline(parts, n, ';');
-    std::getline(parts, slice, ';');
-    Connection::kt_notify_n = n;
-    Connection::kt_notify_slice = slice;
+    // Split the code at the semicolons. In the example, the parts are "25.spring", "7" and "b". A missing part stays empty.
+    std::array<std::string, 3> parts;
+    std::istringstream stream(code);
+    for (std::string& part : parts) std::getline(stream, part, ';');
+    Connection::kt_notify_n = parts[1];
+    Connection::kt_notify_slice = parts[2];
 }
 
 void tryAgainLater() {
@@ -92,8 +91,7 @@ void reportReceivedReward() {
 // The player may have opened the game through an advertising link that promises a reward. Asks the game server for this reward.
 // Called several times, for example when the player opens a link while the game is running.
 void Connection::sendAdLinkData() {
-    // Only a player who has logged in can get the reward. Until then, try again every three seconds. Do this even without a link,
-    // because the player can still open one in the meantime.
+    // Only a player who has logged in can get the reward. Until then, try again every three seconds.
     const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     if (isGuest || !AuthSocReady) return tryAgainLater();
 
@@ -103,28 +101,16 @@ void Connection::sendAdLinkData() {
 
     // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
+    storeRewardCode(code); // also stores a part of the code as `kt_notify_reward_id`
 
-    // Remember the reward's id and description. The game sends them to the analytics server later.
-    storeRewardCode(code);
-
-    // Without code and signature, there is no reward. Log only the reward's id, for example "25" for the code "25.spring;7;b".
-    // Never write the whole link to the log, because it contains the signature.
-    if (code.empty() || signature.empty()) {
-        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
-        return forgetLink();
-    }
-
-    // Ask the game server for the reward.
-    requestAdReward(code, signature);
+    // Ask the game server for the reward. It needs both the code and the signature.
+    if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
+    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id); // never log the signature
+    forgetLink();
 }
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
 // and `signature` come from the link.
-//
-// The request can end in three ways:
-// - The server answers. The player then sees the reward.
-// - The server refuses the reward. The game does not ask for it again.
-// - There is no answer, for example because the connection is lost. The game asks again later.
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
@@ -137,20 +123,10 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
 
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
 
-    // While `isRequestRunning` is true, the game does not ask for the reward a second time. Each of the three functions that can
-    // end the request sets it to false: `sendAdLinkData_complte`, `refused` and `failed`.
-    isRequestRunning = true;
-
-    // Called if the server refuses the reward. Does the same as after an answer that contains no reward.
-    const auto refused = [] {
-        const rt::Value answerWithoutReward;
-        sendAdLinkData_complte(answerWithoutReward);
-    };
-
-    // Called if there is no answer. The game keeps the link, so the next call of sendAdLinkData() asks again.
-    const auto failed = [] { isRequestRunning = false; };
-
-    // Send the request. If the server answers, `sendAdLinkData_complte` shows the reward to the player.
+    // Send the request. sendAdLinkData_complte() gets the answer, and shows the reward to the player.
+    isRequestRunning = true;                                          // the game must not ask a second time before the answer
+    const auto refused = [] { sendAdLinkData_complte(rt::Value()); }; // the same as after an answer without a reward
+    const auto failed = [] { isRequestRunning = false; };             // there is no answer, so the game asks again later
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
                 {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
 
@@ -173,7 +149,7 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
         MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
                                                  LangManager::getText("notify_received_award_recently"));
 
-    // Show the reward one second later.
+    // Show the reward one second later, even if the player presses the back key in the meantime (`Keep`).
     const rt::Value gifts = news["notify_reward"];
     const bool hasReward = gifts.isList();
     if (hasReward) {

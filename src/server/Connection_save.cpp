@@ -142,36 +142,27 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
     return true;
 }
 
-// Called when this device has no readable save for the player. Creates a save like that of a new player. `save` is the empty or
-// damaged save, which gets the new content. `network` is the player's social network, or "no" for a guest, a player without a
+// Called when the player has no save on this device, or when the save is damaged. Returns a save like that of a new player.
+//
+// `oldSave`: what is left of the damaged save. `network`: the player's social network, or "no" for a guest, a player without a
 // login.
-//
-// There are three cases:
-// - A guest plays for the first time. They are a new player.
-// - A guest's older save is damaged. The save server may still have a copy of their progress.
-// - A player has logged in to an account. The game server may have the account's progress.
-//
-// In the last two cases, the new save is marked as temporary. The game never uploads a temporary save, because it would replace
-// the older progress on the server.
-void storeNewSave(const rt::Value& save, const std::string& network) {
+rt::Value replacementFor(const rt::Value& oldSave, const std::string& network) {
     // Begin with the save of a new player. If the damaged save still contains won levels, keep them.
     rt::Value newSave = Connection::createNewSave();
-    newSave.set("levels", save["levels"]);
-    newSave["user"].set("level", std::max(1, save["maxlevelreached"].integer()));
+    newSave.set("levels", oldSave["levels"]);
+    newSave["user"].set("level", std::max(1, oldSave["maxlevelreached"].integer()));
 
     // If the file on the disk is damaged, tell the player.
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    // Find out which case it is. There was an older save if its file cannot be read, or if `save` still contains a damaged part
-    // of it. A new player's `save` has no member "user".
-    const bool isGuest = network == PellSocApi::NO;
-    const bool hadOlderSave = save.has("user") || loadError != rt::Stores::LoadError::None;
-    const bool isNewPlayer = isGuest && !hadOlderSave;
-    if (!isNewPlayer) TemporarySave::markAsTemporary(newSave);
-
-    // Copy the new save into `save`, and write it to the disk.
-    Connection::save(newSave, network);
+    // A server may still have older progress of this player. An upload of the new save would replace this progress. So mark the
+    // new save as temporary, because the game never uploads a temporary save.
+    const bool hasAccount = network != PellSocApi::NO;
+    const bool wasSaveDamaged = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // false if there was no save
+    const bool mayHaveOlderProgress = hasAccount || wasSaveDamaged;
+    if (mayHaveOlderProgress) TemporarySave::markAsTemporary(newSave);
+    return newSave;
 }
 
 // Stores for how many days the player was away. Keeps this number for the whole run of the game, because later calls find a save
@@ -293,14 +284,16 @@ rt::Value Connection::load(const std::string& network) {
         refillLivesAndUpdateTimes(save, code);
         Connection::save(save, code);
     } else {
-        // Fill `save` with the data of a new player, and write it to the disk.
-        storeNewSave(save, code);
+        // Replace the save by that of a new player, and write it to the disk.
+        Connection::save(replacementFor(save, code), code); // also changes `save`, which is not a copy
     }
     return save;
 }
 
 // Called when the player's progress has changed. Copies the members of `record` to the player's save on this device, and writes
 // the save to disk. Returns true if `record` was rejected, because the player would lose won levels.
+//
+// The player has one save for each social network. `network` selects the save; empty: the current social network.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
@@ -316,7 +309,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // Update what depends on the player's data. `record` lacks this data if, for example, only the quests have changed.
+    // The record "user" contains the player's level, gold and lives. If it is new, add the social network's code to it, and
+    // update the highest level.
     const bool containsPlayer = record["user"].isRecord();
     if (containsPlayer) updateNetworkAndHighestLevel(save, code, highestLevelBefore);
 
@@ -334,7 +328,8 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     rt::Value newSave = createCompleteSave(record);
     keepDeviceData(newSave, save);
 
-    // Replace the content of the save.
+    // Replace the content of the save. clear() only removes the members from `save`. It does not change those that `newSave`
+    // uses.
     save.clear();
     for (const auto& [name, value] : newSave.members())
         if (value.exists()) save.set(name, value);
@@ -368,23 +363,21 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // A player has logged in, or a guest has signed in to the device's achievements. Somebody else may have played on this device
 // before. So opens the player's own save. If the current save belongs to nobody yet, the player gets it.
 //
-// `owner`: the id of the player's account.
+// `owner`: the id of the player's account. `network`: the account's social network, or "no" for a guest.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // If somebody else has played until now, cancel their requests, and delete their mail and the like from memory. This does not
-    // change their save. This must be the first step, because the end of these requests can already open the new player's save.
+    // If somebody else has played until now, end everything that the game is still doing for them. This does not change their
+    // save.
     removeOtherPlayerFromMemory(code, owner);
 
-    // Do nothing if the player's own save is already open.
+    // Now find out to whom the open save belongs.
     const std::string currentOwner = saveOwnerId(code);
-    if (currentOwner == owner) return;
-
-    // Otherwise, give the player the current save, or open their own.
+    if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
     if (belongsToNobody)
-        claimSave(code, owner);
+        claimSave(code, owner); // the player keeps the open save
     else
         openSaveOfNextPlayer(code, currentOwner, owner);
 }

@@ -28,6 +28,12 @@ struct ServerAddress {
     std::string* urlVariable;
 };
 
+// Stores which features are switched on, for the next start of the game.
+void storeFeatureSettings() {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, Connection::IS_PACKS, Connection::IS_PACKS_ENABLE);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, Connection::IS_QUESTS, Connection::IS_QUESTS_ENABLE);
+}
+
 } // namespace
 
 // Applies the game's configuration. In spite of its name, this function does not only read the servers' addresses (URLs). The
@@ -43,14 +49,11 @@ void Connection::getUrlsFromJson(const rt::Value& config) {
     // old one.
     if (config["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
 
-    // Switch two features on or off: the statistics about discount packs, and the quests. The two variables `..._ENABLE` contain
-    // the current state. Also store both values on the device, for the next start of the game. `IS_PACKS` and `IS_QUESTS` are the
-    // names under which they are stored.
+    // Switch two features on or off: the statistics about discount packs, and the quests.
     if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_PACKS, IS_PACKS_ENABLE);
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
+        storeFeatureSettings();
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
 
