@@ -203,7 +203,7 @@ void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Val
     // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const bool wasPlayersCommandSent = mayBeCarriedOut();
     const KnownServerData dataToCompare =
-        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.boosterRemovedFromSave) : serverDataBefore;
+        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.usedBooster) : serverDataBefore;
     dataToCompare.addLocalChangesTo(answer, save);
 }
 

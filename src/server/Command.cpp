@@ -182,7 +182,7 @@ KnownServerData Connection::Command::serverDataWithCommand(const rt::Value& save
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.price;
-    return serverData_.afterPaying(priceTakenByServerOnly, options_.boosterRemovedFromSave).withSameChanges(saveBefore, save);
+    return serverData_.afterPaying(priceTakenByServerOnly, options_.usedBooster).withSameChanges(saveBefore, save);
 }
 
 } // namespace hollyfen

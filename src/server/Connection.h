@@ -193,7 +193,7 @@ public:
     static void emulateBuy(int itemID, OwnedCallback<> callback = {}, bool getForFree = false, int amount = 0,
                            bool isInLevel = false);
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
-    // negative.
+    // negative. The gold may change only after `callback` was called.
     static void sendSeeds(int count, OwnedCallback<> callback = {}, const std::string& social = {});
     // Like `sendSeeds`, but without a command to the game server. A negative `amount` takes gold from the player. If the
     // player has too little gold, returns false and changes nothing.
@@ -213,12 +213,12 @@ public:
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOfProduct(const std::string& itemName);
     // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
-    // Returns false if the product or this save does not exist.
-    static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
-                                     const std::string& owner = {});
-    // A clearer name for `onOrderSeedsComplete`, which delivers all products, not only gold.
-    static void deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner) {
-        onOrderSeedsComplete(order, /*upload=*/false, network, owner);
+    // If `network` or `owner` is empty, the current player's is used. Returns false if the product or this save does not exist.
+    static bool deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner);
+    // An older name for `deliverProduct`.
+    static bool onOrderSeedsComplete(const rt::Value& order, bool /*upload*/ = false, const std::string& network = {},
+                                     const std::string& owner = {}) {
+        return deliverProduct(order, network, owner);
     }
     static void sendWheelCommand(const rt::Value& params, OwnedCallback<> failed = {},
                                  OwnedCallback<const rt::Value&> handler = {});
@@ -363,10 +363,10 @@ private:
         std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
-        int price; // gold that the server takes for the command
-        // Id of the booster that the player uses with this command; 0: none. The game has already removed the booster from the
-        // save, so it must not remove another one when the server's answer arrives.
-        int boosterRemovedFromSave;
+        int price; // the highest amount of gold that the server can take for the command
+        // Id of the booster that the player uses with this command; 0: none. Must already be removed from the save. When the
+        // server's answer arrives, the game does not remove another one.
+        int usedBooster;
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
@@ -465,7 +465,7 @@ private:
     // already knows it.
     static void changeSaveWithoutCountingTwice(const std::function<void()>& change);
 
-    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded);
+    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();
@@ -474,7 +474,7 @@ private:
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave);
+    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports, std::function<void()> onEnded);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

@@ -68,14 +68,6 @@ private:
 
 // The use of a booster that the game server must be told about. The server then removes the booster from the player's account.
 struct Connection::BoosterUse {
-    // Removes the booster from the player's save.
-    static BoosterUse takeFromSave(int id) {
-        const bool wasInSave = removeFromSave(id);
-        BoosterUse use{.id = id};
-        // If the save did not contain the booster, the game assumes that the server does not have it either.
-        if (wasInSave) use.forget = rememberUse(unreportedBoosterUses[use.network], id);
-        return use;
-    }
     // Copies the player's remaining boosters from the server's answer into the save. Returns false if the answer lacks them.
     bool applyAnswer(ServerAnswer& answer) const {
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
@@ -87,33 +79,33 @@ struct Connection::BoosterUse {
         forget();
     }
 
-    std::string network = PellSocApi::network();
     int id;
-    OneTimeCallback forget{{}}; // until this function is called, the game remembers that the server still has the booster
+    bool wasInSave; // false: the game assumes that the server does not have the booster either
+    std::string network = PellSocApi::network();
+    // Until this function is called, the game remembers that the server still has the booster.
+    OneTimeCallback forget = wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr);
 };
 
-// Called when the player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the
-// server. At the end, `callback` gets false if the server has refused this.
+// Called when the player uses a booster, an item that helps in a level. Removes the booster from the player's save and from their
+// account at the game server. Then calls `callback`, with false if the server has refused this. The booster is used up even then.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    // Until the server has answered, the player must not use another booster. If they tap one, the game handles this tap later.
-    startPostponingTaps();
     const SaveTransaction together; // writes all changes of this function to the disk in one step
-    const auto onReported = [callback](bool isAccepted) {
+
+    // If the player taps another booster before the server has answered, handle this tap only after the answer.
+    startPostponingTaps();
+    const auto onEnded = [callback](bool isAccepted) {
         callback(isAccepted);
         handlePostponedTap();
     };
 
-    // Remove the booster from the save on this device.
+    // Remove the booster from the save on this device, and then from the account.
+    const bool wasInSave = removeFromSave(idBooster);
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
-        // The server gets a guest's whole save, and no reports about single boosters. So there is no answer to wait for.
-        removeFromSave(idBooster);
-        uploadSaveWithNextCommand();
-        onReported(true);
+        uploadSaveWithNextCommand(); // a guest has no account, but the server keeps a copy of their save
+        onEnded(true);
     } else {
-        // The server must remove the booster from the player's account, too.
-        const BoosterUse use = BoosterUse::takeFromSave(idBooster);
-        reportBoosterUse(use, onReported); // calls `onReported` at the end
+        reportBoosterUse({idBooster, wasInSave}, onEnded);
     }
 
     // Count the use for the statistics and for the player's quests.
@@ -122,49 +114,37 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// The player has used a booster, an item that helps in a level. The game has already removed it from the save on this device.
-// Tells the game server, which must remove the booster from the player's account, too. There are three cases:
-//
-// - The server sends the remaining boosters: they are copied into the save.
-// - The server does not answer: the next command tells the server again. The player may use the booster all the same.
-// - The server refuses the report: the player may not use the booster, so `onEnded` gets false.
-void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded) {
-    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
+// The player has used a booster, and the game has removed it from the save on this device. Asks the game server to remove it from
+// the player's account, too. Then calls `onEnded`, with false if the server has refused this.
+void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded) {
+    // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        // Copy the remaining boosters into the save. If the answer lacks them, the account may still contain the used booster.
-        // Then let the next command upload the save, which does not contain this booster any more.
-        const bool hasServerRemovedBooster = use.applyAnswer(answer);
-        if (!hasServerRemovedBooster) use.reportWithNextCommand();
+        // If the server has removed the booster, its answer contains the remaining boosters. Copy them into the save.
+        const bool isRemovedFromAccount = use.applyAnswer(answer);
 
-        // Tell the caller whether the player may use the booster.
-        const bool mayUseBooster = !answer.isRefusal;
-        onEnded(mayUseBooster);
+        // Otherwise, try it again with the next command. Do this even after a refusal, because the booster is used up.
+        if (!isRemovedFromAccount) use.reportWithNextCommand();
+
+        onEnded(!answer.isRefusal);
     };
 
-    // Send the report. The option says that the save already lacks this booster. Without the option, the game would subtract the
-    // booster a second time when the answer arrives.
-    const CommandOptions options{.boosterRemovedFromSave = use.id};
-    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, options);
+    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, {.usedBooster = use.id});
 }
 
-// The player has used a booster, and the game has reported this to the game server. Called if the server has not confirmed the
-// report. Reports the same use again.
+// Called if the game has reported the use of a booster, and the server has not confirmed this. Reports the same use again.
 //
-// The server may have received both reports. It has then removed two boosters instead of one, and only the save on this device
-// contains the right number. So the game does two things:
-//
-// - It ignores the number of boosters in the server's answer.
-// - It uploads the save with the next command. The server then has the right number, too.
+// The server may have received both reports, and then removes two boosters instead of one. So the number of boosters in the save
+// is right, and the number in the server's answer may be wrong.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
-    // Do nothing without a connection. A guest has no account on the server, so there is nothing to report either.
-    if (!isOnline() || PellSocApi::isNO()) return onEnded(); // isNO() is true for a guest
-    const std::string network = PellSocApi::network();
+    const bool isGuest = PellSocApi::isNO(); // a guest has no account on the server
+    if (!isOnline() || isGuest) return onEnded();
 
     // Called when the server has answered.
+    const std::string network = PellSocApi::network();
     const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // the number of boosters, which may be wrong
-        uploadSaveWithNextCommand(network);
-        parseResponse(answer); // copies the rest of the answer into the save
+        answer.remove("user_boosters");     // keeps the number in the save
+        uploadSaveWithNextCommand(network); // the server then gets this number, too
+        parseResponse(answer);
         onEnded();
     };
 
@@ -174,10 +154,8 @@ void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
         onEnded();
     };
 
-    // Send the report. `boosterRemovedFromSave` says that the save already lacks this booster. Without this option, the game
-    // would subtract the booster a second time when the answer arrives.
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
+                {.onAnswer = answered, .onFailed = failed, .usedBooster = idBooster});
 }
 
 void Connection::updateAmulet() {
@@ -197,27 +175,22 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
-// Called when the player's quests have changed. Sends all quests to the game server. Until the server has accepted them, the
-// player's save contains a mark (`UNSENT_CHANGES_KEY`).
+// Called when the player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    // The quests may change again before the server answers. This function is then called again, and starts a newer upload. This
-    // object later tells whether that has happened.
     const auto thisUpload = QuestUpload::create();
 
     // Called when the server has answered.
     const auto answered = [thisUpload](const rt::Value& answer) {
-        // If the server now has the latest quests, remove the mark from the save. If a newer upload has started, it removes the
-        // mark later.
+        // As long as the server does not know the latest quests, the player's save contains a mark. Remove it now. But if the
+        // quests have changed again in the meantime, a newer upload has started, and removes the mark later.
         const bool isAccepted = !answer["error"].exists();
-        const bool hasServerAllQuests = isAccepted && thisUpload->isNewest();
-        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // load() returns the player's save, not a copy
+        const bool hasServerLatestQuests = isAccepted && thisUpload->isNewest();
+        if (hasServerLatestQuests) load().remove(Quests::UNSENT_CHANGES_KEY);
 
         parseResponse(answer); // handles the rest of the answer
     };
 
-    // Put the command into the queue. It needs no parameters here: just before it is sent, commandRecord() reads the quests from
-    // the save and adds them.
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered});
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the quests are added to the command just before it is sent
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

@@ -72,43 +72,26 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 } // namespace
 
 // The player opens the mini-game. Asks the server for the mini-game's data. `callback` opens the mini-game as soon as this data
-// has arrived.
-//
-// The request can end in four ways:
-// - The data arrives. parseResponse() stores it and calls `callback`.
-// - The server answers without the data, for example with an error message, which the player then sees.
-// - There is no answer. The player sees a message that there is no connection.
-// - The player cancels the request with the back key. They see no message.
+// has arrived. The player can cancel the request with the back key (`discardStartingMinesweeper`).
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-
-    // This flag is true while the game waits for the data. It becomes false when the request has ended, or when the player
-    // cancels it.
-    MinerManager::instance().isStarting = true;
-
-    // Store the callback for parseResponse(), which calls it when it finds the mini-game's data in an answer.
-    topMinerCallback_ = std::move(callback);
-
-    // Called if the mini-game cannot open. Hides the spinner, forgets the callback, and sets the flag to false.
-    const auto giveUp = &Connection::onErrorGetTop;
+    MinerManager::instance().isStarting = true; // until the request has ended, or the player has cancelled it
+    topMinerCallback_ = std::move(callback);    // parseResponse() calls it when an answer contains the mini-game's data
 
     // Called when the server has answered.
-    const auto answered = [giveUp](const rt::Value& answer) {
+    const auto answered = [](const rt::Value& answer) {
         showAndRemoveError(answer); // does nothing if the answer contains no error message
-
-        // Store everything that the answer contains. If it contains the mini-game's data, this also opens the mini-game.
         const bool hasData = parseResponse(answer).has("miner_data");
-        if (!hasData) giveUp();
+        if (!hasData) onErrorGetTop(); // hides the spinner
     };
 
-    // Called if there is no answer. This also happens if the player has cancelled the request. They then need no message.
-    const auto failed = [giveUp] {
+    // Called if there is no answer, also if the player has cancelled the request.
+    const auto failed = [] {
         const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
         if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
-        giveUp();
+        onErrorGetTop(); // hides the spinner
     };
 
-    // Send the request. One of the two functions above is called at its end.
     sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
@@ -148,37 +131,27 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
     // Ask the server to start the game.
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
-
-    // The server also counts the player's free games. It takes gold only if no free game is left. So `highestPrice` is not what
-    // the player pays now, but the most that the server can take. The game needs this number only if the server's answer is lost.
-    const int highestPrice = MinerManager::costGame;
-    buyInMinigame(COMMAND_START_MINER_GAME, game, highestPrice, onEnded);
+    const int priceWithoutFreeGame = MinerManager::costGame; // the server takes this gold only if no free game is left
+    buyInMinigame(COMMAND_START_MINER_GAME, game, priceWithoutFreeGame, onEnded);
 }
 
-// The player buys something in the mini-game, for example a hint. Asks the server for it (`command`). The server takes the gold.
-// The gold on this device changes only when the server has answered.
-//
-// At the end, calls `onEnded`:
-// - with true if the player gets what they wanted
-// - with false if the server has refused this, or has not answered
+// The player buys something in the mini-game, for example a hint. The server takes the gold, and answers how much is left. At the
+// end, calls `onEnded` with true if the player gets what they wanted.
 void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
                                std::function<void(bool isAccepted)> onEnded) {
-    // Called when the server has answered. parseMiner() calls `onEnded`. Then it copies the player's remaining gold from the
-    // answer into the save.
+    // Called when the server has answered. Calls `onEnded`, and then updates the player's gold.
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
 
-    // Called if the server has refused the command without any message. The player has paid nothing.
+    // Called if the server has refused the command without any message.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The server may have taken the gold, but the player does not get what they wanted. So they
-    // must get the gold back. The save on this device still contains it. The next command uploads this save, and the server then
-    // has the gold again, too.
+    // Called if there is no answer. The player then keeps the gold. If the server has taken it, the next command gives it back:
+    // it uploads the save, which still contains the gold.
     const auto failed = [onEnded, network = PellSocApi::network()] {
         uploadSaveWithNextCommand(network);
         onEnded(false);
     };
 
-    // Send the command. `price` takes no gold. If the answer is lost, it tells the game how much gold the server may have taken.
     sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
 }
 
@@ -207,37 +180,32 @@ void Connection::sendMinerReports() {
     if (!isOnline() || isLoginMissing) return;
     const rt::Value unsentReports = load()[unsentReportsKey]; // the list in the save, from which sent reports are removed
     const rt::Value::Items reports = unsentReports.items();   // a copy, which stays complete during the loop
-    for (const rt::Value& report : reports)
-        if (!containsReport(reportsInQueue, report)) sendMinerReport(report, unsentReports);
+    for (const rt::Value& report : reports) {
+        // Skip the report if an earlier call has already put it into the queue.
+        if (containsReport(reportsInQueue, report)) continue;
+        reportsInQueue.push(report);
+        sendMinerReport(report, unsentReports, [report] { removeReport(reportsInQueue, report); });
+    }
 }
 
-// The player has ended a mini-game. Sends its result, `report`, to the server. The server must never get the same result twice,
-// because it would count the player's stars twice.
-//
-// Two lists contain results:
-// - `reportsInSave` is a part of the player's save. It contains the results that still have to be sent, even after a restart.
-// - `reportsInQueue` contains the results for which a command is running or waiting. The game does not send them again meanwhile.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
-    reportsInQueue.push(report);
-    const auto leaveQueue = [report] { removeReport(reportsInQueue, report); };
-
-    // Called first, when the request leaves the device. From now on, the server may have the result. So remove it from the save.
-    // The game then never sends it again, even if no answer arrives.
-    const auto onSent = [report, reportsInSave] {
-        removeReport(reportsInSave, report);
+// Sends the result of a mini-game, `report`, to the server. `unsentReports` is the list in the player's save that contains the
+// result until it is sent. Calls `onEnded` when the server has answered, or if it does not answer.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports, std::function<void()> onEnded) {
+    // Called when the request leaves the device. Removes the result from the save now, and not only after the answer. Otherwise,
+    // the game would send it again if the answer is lost, and the server would count the player's stars twice.
+    const auto onSent = [report, unsentReports] {
+        removeReport(unsentReports, report);
         SaveTransaction::write(); // writes the save to the disk
     };
 
-    // Called when the server has answered. parseMiner() updates the game with the answer, or shows the server's error message.
-    const auto onAnswer = [leaveQueue](const rt::Value& answer) {
-        leaveQueue();
+    // Called when the server has answered.
+    const auto onAnswer = [onEnded](const rt::Value& answer) {
+        onEnded();
         const auto ignoreRefusal = [](bool) {}; // the player can do nothing about it
-        parseMiner(answer, ignoreRefusal);
+        parseMiner(answer, ignoreRefusal);      // updates the game
     };
 
-    // Send the command. If there is no answer, `leaveQueue` is called. If the request has not even left the device, the result is
-    // still in the save, and the game sends it again later.
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = leaveQueue, .onSent = onSent});
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onEnded, .onSent = onSent});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.

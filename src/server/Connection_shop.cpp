@@ -47,6 +47,9 @@ struct Connection::Purchase {
     }
     bool isGuest() const { return network == PellSocApi::NO; }
     bool isRefusedBy(const ServerAnswer& answer) const; // true if the player must not get the item
+    // Copies the bought item and the remaining gold from the server's answer into the save. Returns false if the server has not
+    // sold the item, or if the answer lacks some of this data.
+    bool copyToSave(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
     rt::Value findOrAddEntry(rt::Value& save) const;
@@ -153,8 +156,9 @@ void reportPurchase(const Booster& item) {
     // Facebook.
     const auto post = [&item](const FBAction& story) { PellSocApi::fbAction(story, rt::Value::record({{"id", item.id}})); };
     const bool isVipSubscription = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
-    const bool hasNewPlayerPrice = isVipSubscription && Booster::useFirst(); // a special price during a player's first days
-    if (isInSale || hasNewPlayerPrice)
+    const bool isNewPlayer = Booster::useFirst(); // new players can buy the VIP subscription at a special price
+    const bool hasSpecialPrice = isInSale || (isVipSubscription && isNewPlayer);
+    if (hasSpecialPrice)
         post(FBAction::BUY_A_SALE_ITEM);
     else if (isVipSubscription)
         post(FBAction::BUY_A_VIP_STATUS);
@@ -222,25 +226,23 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     return true;
 }
 
-// The player buys a single item for gold during a level. Calls `callback` when the player has got the item, or `failed` if they
-// do not get it. Returns false if the purchase cannot start, for example because the player has too little gold.
+// The player buys a single item for gold during a level. At the end, calls `callback`, or `failed` if the player does not get the
+// item. Returns false if the purchase cannot even start, for example because the player has too little gold.
 bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
         return false;
     }
 
-    // If the player has too little gold, open the window that sells gold.
     Purchase purchase(*booster, Purchase::Place::Level);
     if (!canAfford(purchase.price)) {
         Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
-        getSeedPackCallback(); // opens this window
+        getSeedPackCallback(); // opens the window that sells gold
         failed();
         return false;
     }
 
-    // Show a spinner until the purchase has ended. buyLocally() and buyAtServer() below end the purchase. This hides the spinner,
-    // and calls `callback` or `failed`.
+    // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
     purchase.blockScreenUntilEnd(callback, failed);
 
     // A guest has no account at the server. So the game itself takes the gold and adds the item.
@@ -249,12 +251,11 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         return true;
     }
 
-    // All other players buy the item at the server. So first check the connection. This can take a second. Meanwhile, the player
-    // keeps the gold, but it is reserved: they cannot spend it on something else.
+    // All other players buy the item at the server. So first check the connection, which can take a second. Until then, the
+    // player cannot spend the gold on something else.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster, releaseGold](bool isReachable) {
-        // The check has ended, and so does its reservation. Now the purchase begins, which takes the gold.
-        releaseGold();
+        releaseGold(); // the purchase needs the gold now
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
         else
@@ -264,40 +265,31 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 }
 
 // The player buys an item for gold. Asks the server to take the gold and to add the item.
-//
-// The purchase can end in three ways:
-// - The server has sold the item. Its answer contains the new item and the remaining gold, which the game copies into the save.
-// - The server has refused the purchase. The player does not get the item, and keeps the gold.
-// - There is no answer, or it lacks the item or the gold. The game then takes the gold and adds the item itself. If the server
-//   has done the same, the game notices this with the server's next answer, so that the player pays only once.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
     // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
 
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
-        releaseGold(); // the next steps change the gold in the save
+        releaseGold(); // the purchase needs the gold now
 
-        // The server has refused the purchase.
-        if (purchase.isRefusedBy(answer)) {
-            parseResponse(answer.data); // shows the server's error message if there is one
-            purchase.endWithoutItem();  // shows a message, and calls `onNotBought`
-            return;
-        }
+        // If the server has sold the item, its answer contains the item and the remaining gold. Copy both into the save.
+        const bool isRefused = purchase.isRefusedBy(answer);
+        const bool isItemInSave = purchase.copyToSave(answer);
 
-        // If the server has sold the item, copy the item and the remaining gold into the save. applyIfContains() returns false if
-        // the answer lacks one of them.
-        const bool isSoldByServer = answer.data["buy_status"] == rt::Value("ok");
-        const bool isItemInSave = isSoldByServer && answer.applyIfContains(purchase.changedMembers());
-
-        // Otherwise, the game itself takes the gold and adds the item. Both branches end the purchase by calling `onBought`.
-        if (isItemInSave)
+        if (isItemInSave) {
             purchase.onBought();
-        else
+        } else if (isRefused) {
+            // The player keeps the gold, and does not get the item.
+            parseResponse(answer.data); // shows the server's error message if there is one
+            purchase.endWithoutItem();
+        } else {
+            // There is no usable answer. So the game itself takes the gold and adds the item. If the server has done the same,
+            // the game finds this out with the server's next answer, so that the player pays only once.
             buyLocally(purchase);
+        }
     };
 
-    // Send the command. `price` takes no gold. If the answer is lost, it tells the game how much gold the server may have taken.
     askServer(command, order, onEnded, {.price = purchase.price});
 }
 
@@ -307,6 +299,11 @@ bool Connection::Purchase::isRefusedBy(const ServerAnswer& answer) const {
     // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
     const bool canGameSellItem = isGuest() && !answer.data["error"].exists();
     return !isSold && !canGameSellItem;
+}
+
+bool Connection::Purchase::copyToSave(ServerAnswer& answer) const {
+    const bool isSold = answer.data["buy_status"] == rt::Value("ok");
+    return isSold && answer.applyIfContains(changedMembers());
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -378,17 +375,11 @@ void Connection::Purchase::addItem(rt::Value& save) const {
 // The player has bought an item. The save contains one entry for each kind of item. Returns the entry of the bought item, which
 // the caller then changes. If the player has never had this item, first adds an entry with the count 0.
 rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
-    // Look for the entry. The result is a part of the save, not a copy.
-    rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
+    rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id); // parts of the save, not copies
     if (entry.exists()) return entry;
 
-    // The new entry also says in how many seconds the item expires:
-    // - For an amulet, this is `duration`, for example 86400 for one day.
-    // - All other items never expire. `duration` is then 0.
-    // - The booster BOOST_PLUS_1 never expires either, but its entry gets -1.
+    // Only amulets expire. For all other items, `duration` is 0. BOOST_PLUS_1 has -1 in existing saves, which means the same.
     const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
-
-    // Add a new entry.
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
@@ -397,8 +388,8 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     return entry;
 }
 
-// The player has bought an amulet, an item that works only for some time. This time starts now. `amulet` is the item's entry in
-// `save`.
+// The player has bought an item that works only for some time, for example a VIP subscription. The game calls all these items
+// amulets. The time starts now. `amulet` is the item's entry in `save`.
 void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const {
     // The player can have only one amulet of each kind. If they already have it, its time starts again.
     const bool wasOwned = amulet["count"].integer() > 0;
@@ -414,11 +405,10 @@ void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const
     amulet.set(secondsLeftKey, duration);
     amulet.set("expiresDefault", duration);
 
-    // New players can buy the VIP subscription once with a special price and a special duration. Store whether they have done so.
+    // New players can buy the VIP subscription once with a special price and a special duration.
     if (isFirstVip) {
-        amulet.set("first_vip", 1); // this subscription has the special duration
-        rt::Value user = save["user"];
-        user.set("first_vip", 1); // the player cannot use the offer again
+        amulet.set("first_vip", 1);       // this subscription has the special duration
+        save["user"].set("first_vip", 1); // the player cannot use the offer again
     } else if (amulet.has("first_vip")) {
         amulet.set("first_vip", 0); // this subscription has the normal duration
     }
@@ -476,90 +466,69 @@ struct Connection::GoldChange {
     int amount; // negative if the player pays
     // Until this function is called, the save contains a note about the change. If the game is closed in the meantime, it changes
     // the gold at its next start.
-    OneTimeCallback markAsDone = noteGoldChange(network, amount);
+    OneTimeCallback removeNote = noteGoldChange(network, amount);
 };
 
-// Asks the game server to add `amount` to the player's gold. If there is no answer, or if the server has not changed the gold,
-// the game changes the gold in the save itself.
-//
-// Calls `callback` once when the request has ended. `callback` must not read the player's gold, because the gold may change only
-// after this call.
+// Asks the game server to add `amount` to the player's gold. If the server does not do this, the game itself changes the gold in
+// the save. Calls `callback` when the request has ended.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
-    // This object writes a note about the change into the save. If the game is closed before the request has ended, it finds the
-    // note at its next start, and changes the gold then.
+    // This object notes the change in the save, so that it is not lost if the game is closed before the server has answered.
     const GoldChange change{PellSocApi::network(), amount};
 
-    // Called when the request has ended. If there is no answer, `answer` is empty.
-    //
-    // If the game cannot apply the answer because of an exception, this function is called a second time, with an empty answer.
-    // `notifyCaller` then does nothing, because it calls `callback` only once.
-    const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {
+    // Called when the server has answered. If it does not answer, or if the game cannot use the answer because of an exception,
+    // the function is called with an empty answer.
+    const auto onEnded = [change, callOnce = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
-            // Tell the caller that the server has answered. runGuarded() catches exceptions of `callback`, so that the next line
-            // always runs.
-            rt::runGuarded("gold change", notifyCaller);
-            change.applyAnswer(answer); // changes the gold in the save
+            rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
+            change.applyAnswer(answer);
         } else {
-            // There is no answer, so change the gold here.
             change.makeLocally();
-            notifyCaller();
+            callOnce();
         }
     };
 
-    // Send the command. Without a connection, this calls `onEnded` with an empty answer.
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold, for example from 100 to 120. Called with the server's answer. There
-// are three cases:
-// - The answer contains the new amount, 120. The game copies it into the save.
-// - The answer still contains the old amount, 100. The server has not changed the gold, so the game does it.
-// - The answer contains no amount. The game changes the gold itself.
+// The game has asked the server to change the player's gold. Called with the server's answer. Makes sure that the save contains
+// the new amount of gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // Compare the answer with the save, which still contains the old amount. Do this before the next step, which changes the
-    // save.
+    // The save still contains the old amount. If the answer contains the same amount, the server has not changed the gold.
     const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0;
 
     // Copy the server's amount into the save. The result is false if the answer contains no amount.
     const bool containsAmount = answer.applyIfContains({"coins"});
 
-    // The save also contains a note about this change. The game would make the change at its next start if the note was still
-    // there. So all three branches remove the note. makeLocally() also changes the gold.
     if (!containsAmount) {
         makeLocally();
     } else if (hasServerIgnoredRequest) {
-        // Wait until the command has ended. If the game changes the gold during a command, it assumes that the server may have
-        // made the same change. But here, the server has certainly not made it.
+        // Change the gold when this command has ended. During a command, the game would assume that the server may have made the
+        // same change.
         callLater([change = *this] { change.makeLocally(); });
     } else {
-        markAsDone(); // only removes the note, because the gold is already right
+        removeNote(); // the gold is right, so the game must not change it at its next start
     }
 }
 
 // Changes the gold in the player's save.
 void Connection::GoldChange::makeLocally() const {
     const SaveTransaction together; // writes both changes to the disk in one step
-    markAsDone();
+    removeNote();
     changeGold(network, amount);
 }
 
-// Called when the game opens a save. The game may have been closed while it was waiting for the server to change the player's
-// gold. The save then still contains a note about this change, for example "add 20". Changes the gold now.
+// Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
+// save still contains a note about this change. Changes the gold now.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const int amount = goldNotedInEarlierRuns(network);
-    if (amount == 0) return;        // there is no such note
-    const SaveTransaction together; // writes all changes to the disk in one step
+    if (amount == 0) return; // there is no such note
 
-    // Remove the note, so that the gold does not change again at the next start.
+    const SaveTransaction together; // writes both changes to the disk in one step
     removeGoldNote(network, amount);
 
-    // Change the gold in the save, for example from 100 to 120.
-    //
-    // It is unknown whether the server has already made this change before the game was closed. So
-    // changeSaveWithoutCountingTwice() also notes in the save that the server has either 100 or 120 gold. The server's next
-    // answer shows which of them is right. Only if the server still has 100 gold, the game sends the missing 20.
+    // The server may already have changed the gold before the game was closed. The change must not count twice then.
     changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
 }
 

@@ -10,6 +10,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
+#include "server/ServerAnswer.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/billing/OrderBook.h"
@@ -36,26 +37,26 @@ OwnedCallback<> onWheelUpdated; // the callback of the last call of `updateWheel
 void callOnWheelUpdated() { std::exchange(onWheelUpdated, {})(); }
 
 // The gold that the player gets for a product. `bonus`: additional gold during a sale.
-struct Credit {
-    int gold = 0, bonus = 0;
+struct GoldAmount {
+    int withoutBonus = 0, bonus = 0;
     // Not an int, because an old order can contain a very high bonus.
-    std::int64_t total() const { return std::int64_t(gold) + bonus; }
+    std::int64_t total() const { return std::int64_t(withoutBonus) + bonus; }
 };
 
-// Returns how much gold the player gets for a product that they buy for real money. `gold` is the normal amount, and `bonus` is
-// additional gold during a sale. Returns an empty value if there is no such product.
+// Returns how much gold the player gets for a product that they buy for real money. Returns an empty value if there is no such
+// product.
 //
 // The game has these products:
 // - "wheel": a spin of the wheel of fortune, which brings no gold
 // - "sell_out", or a longer name that contains it: a special pack of gold
 // - "coins_pack_100": the normal pack of gold with the id "100"
 // - "coins_pack_action_14": an offer of the day, the pack with the id "14"
-std::optional<Credit> creditFor(const std::string& product) {
-    if (product == spinProduct) return Credit{}; // 0 gold
+std::optional<GoldAmount> goldFor(const std::string& product) {
+    if (product == spinProduct) return GoldAmount{}; // 0 gold
 
     // The game's list of packs does not contain the pack "sell_out". Its amount of gold is stored in ACTION_COINS_COUNT.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
-    if (isSalePack) return Credit{.gold = Connection::ACTION_COINS_COUNT};
+    if (isSalePack) return GoldAmount{.withoutBonus = Connection::ACTION_COINS_COUNT};
 
     // The names of all other packs begin with "coins_pack_". The names of the day's offers begin with "coins_pack_action_". The
     // rest of the name is the pack's id.
@@ -66,22 +67,22 @@ std::optional<Credit> creditFor(const std::string& product) {
     // Look up the pack in the game's list. An offer of the day never has a bonus.
     const int gold = SeedPacksList::getSeedPackById(packId)["count"].integer();
     if (gold <= 0) return std::nullopt; // the list does not contain this pack
-    return Credit{.gold = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
+    return GoldAmount{.withoutBonus = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
 // Called when a player has paid for an order. Returns the amount of gold that the shop showed to the player before the purchase.
 // The price list may have changed since then. Returns an empty value if there is no such product.
-std::optional<Credit> promisedCredit(const rt::Value& order, const std::string& product) {
+std::optional<GoldAmount> promisedGold(const rt::Value& order, const std::string& product) {
     // This is what the player would get for the product now.
-    std::optional<Credit> credit = creditFor(product);
+    std::optional<GoldAmount> gold = goldFor(product);
 
-    // The player gets `gold` + `bonus`. So choose the bonus so that the sum is the promised amount.
-    const int promisedGold = order["gold"].integer();
-    if (credit && promisedGold > 0)
-        credit->bonus = promisedGold - credit->gold;
-    else if (credit && order["bonus"].exists())
-        credit->bonus = order["bonus"].integer(); // only orders of older versions of the game contain `bonus`
-    return credit;
+    // The player gets `withoutBonus` + `bonus`. So choose the bonus so that the sum is the promised amount.
+    const int promisedTotal = order["gold"].integer();
+    if (gold && promisedTotal > 0)
+        gold->bonus = promisedTotal - gold->withoutBonus;
+    else if (gold && order["bonus"].exists())
+        gold->bonus = order["bonus"].integer(); // only orders of older versions of the game contain `bonus`
+    return gold;
 }
 
 // Called when the player wants to buy a pack of gold for real money. Opens the payment window of the app store. `callback` is
@@ -92,15 +93,15 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
         return failed();
     }
 
-    // Remember the callback. `showBoughtGold` calls it when the game has added the gold to the player's save.
+    // Remember the callback. showBoughtGold() calls it when the game has added the gold to the player's save.
     orderedProduct = product;
     onOrderCredited = std::move(callback);
 
-    // Open the payment window. `onPaid` does nothing, because `showBoughtGold` already calls the callback.
-    const auto onPaid = [](const rt::Value&) {};
-    constexpr int unusedCount = 0;
-    PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), unusedCount, product, "item", onPaid,
-                                           {rt::permanentOwner(), [failed](const rt::Value&) { failed(); }});
+    // Open the payment window.
+    constexpr int count = 1;
+    const auto onFailed = [failed](const rt::Value&) { failed(); };
+    PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), count, product, "item", /*paid=*/nullptr,
+                                           {rt::permanentOwner(), onFailed});
 }
 
 // `network` and `owner`: social network and account of the player who has paid for an order; empty: those of the current player.
@@ -134,7 +135,7 @@ struct Connection::BoughtGold {
     bool isOneTimeOffer() const { return product.starts_with(dayOfferPrefix); } // true if each player can buy it only once
 
     std::string product;
-    Credit credit;
+    GoldAmount gold;
     std::string network; // the buyer's social network
     bool isBuyerPlaying; // false if the buyer has logged out since the purchase
 };
@@ -150,40 +151,32 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callba
     orderProduct(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
 }
 
-bool Connection::canCreditProduct(const std::string& itemName) { return creditFor(itemName).has_value(); }
+bool Connection::canCreditProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
 
-int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
+int Connection::goldOfProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
 
-// Called when a player has paid real money for a product: a pack of gold ("seeds"), or a spin of the wheel of fortune. Adds the
-// product to this player's save, which contains their progress.
-// - `order`: the name of the product, and how much gold the shop has promised to the player
-// - `network`, `owner`: the buyer's social network and account; empty: those of the current player
+// Called when a player has paid real money for a product: gold, or a spin of the wheel of fortune. Adds the product to the save
+// of this player. Returns false if there is no such product, or if this device does not have the player's save.
 //
-// Returns false if there is no such product, or if the buyer's save is not on this device.
-bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, const std::string& network,
-                                      const std::string& owner) {
+// `network`, `owner`: the buyer's social network and account. Another player may have logged in since the purchase.
+bool Connection::deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner) {
     // Read the name of the product, for example "coins_pack_100". It is in one of these two members.
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
 
-    // The next steps call this function if the buyer cannot get the product. It only writes this to the log, and returns false.
-    const auto fail = [&product] {
+    // Find out how much gold the shop has promised to the buyer: 0 for a spin, and an empty value for an unknown product.
+    const std::optional<GoldAmount> gold = promisedGold(order, product);
+
+    // Open the buyer's save.
+    const SaveTransaction together; // writes all changes of the save to the disk in one step
+    const OrderBook::Buyer buyer = buyerOf(network, owner);
+    rt::Value save = gold ? saveOfAccount(buyer.network, buyer.accountId) : rt::Value();
+    if (!save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
-    };
+    }
 
-    // Find out how much gold the buyer gets. This is the amount that the shop has promised before the purchase. It is 0 for a
-    // spin.
-    const std::optional<Credit> gold = promisedCredit(order, product);
-    if (!gold) return fail(); // there is no such product
-
-    // Open the buyer's save. Another player may have logged in since the purchase, so this may not be the current player's save.
-    const OrderBook::Buyer buyer = buyerOf(network, owner);
-    const SaveTransaction together; // writes all changes to the disk at the end of this function
-    rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
-    if (!save.exists()) return fail(); // this device has no save of the buyer
-
-    // Add the spin or the gold to this save. If the buyer is the current player, addToSave() also shows the new gold.
+    // Add the product to the save.
     if (product == spinProduct)
         addPaidSpin(save);
     else
@@ -194,23 +187,16 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, c
 // Called when a player has paid for gold. Adds the gold to the buyer's save, `save`. Another player may have logged in since the
 // purchase. The buyer then sees the gold after their next login.
 void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    // The game server does not know the new gold yet. prepareLocalChange() stores in the save how much gold the server has. With
-    // the buyer's next command, the game compares this amount with the gold in the save, and sends the difference. So this step
-    // must come before the gold is added.
-    prepareLocalChange(save, network);
+    prepareLocalChange(save, network); // so that the game later notices that the server does not know the new gold
 
-    // Add the gold. `user` is a part of the save, not a copy.
-    rt::Value user = save["user"];
-    SaveRecord::addGold(user, double(credit.total()));
-
-    // Each player can buy an offer of the day only once. Store that the buyer has used it, so that the shop no longer shows it.
+    // Add the gold. If the shop offers the pack only once to each player, also store that the buyer has used this offer.
+    rt::Value user = save["user"]; // a part of the save, not a copy
+    SaveRecord::addGold(user, double(gold.total()));
     if (isOneTimeOffer()) user.set("action_seeds", 1);
-
-    // Write all saves that have changed to the disk.
-    SaveTransaction::write();
+    SaveTransaction::write(); // writes the save to the disk
 
     // Report the purchase to the statistics.
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total()));
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total()));
 
     // If the buyer is playing now, show the new gold, and send it to the server immediately.
     if (isBuyerPlaying) showAndUpload(save);
@@ -218,7 +204,7 @@ void Connection::BoughtGold::addToSave(rt::Value& save) const {
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
 void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
-    showBoughtGold(save, product, credit.gold); // the quests count only the gold without the bonus
+    showBoughtGold(save, product, gold.withoutBonus); // the quests count only the gold without the bonus
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) syncPlayerData(); // sends the gold to the game server, which keeps the player's account
     if (isOneTimeOffer()) uploadDayOffer(network);
@@ -226,44 +212,36 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 
 // Called when the player has bought an offer that each player can buy only once. Their save now says that they have used the
 // offer. Uploads the save immediately, so that the player cannot buy the offer again on another device.
-//
-// The save server keeps only one save of each player. If the player has uploaded a different save from another device, the server
-// does not store the first upload. The next step then depends on the player:
-// - A player with an account: the game uploads the save again, and this time it replaces the other save.
-// - A guest, a player without a login: a dialog asks the guest which of the two saves to keep. So there is no second upload.
-//
-// If the server has stored the first upload, the second one contains the same save and changes nothing.
 void Connection::uploadDayOffer(const std::string& network) {
-    // Called after the first upload.
-    const auto onFirstUploadEnded = [network] {
+    // Called after the first upload. The server ignores this upload if it has a different save from another device. So upload the
+    // save again, and replace the other save.
+    const auto replaceOtherSave = [network] {
+        // In this case, a guest (a player without a login) chooses one of the two saves in a dialog. Then replace nothing.
         const bool isGuest = network == PellSocApi::NO;
-        if (isGuest && !hasServerStoredGuestSave()) return; // the guest chooses in the dialog
-        replaceSaveOnMobServer(network);
+        const bool mustGuestChoose = isGuest && !hasServerStoredGuestSave();
+        if (!mustGuestChoose) replaceSaveOnMobServer(network);
     };
 
-    // Start the first upload.
-    sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
+    sendSaveToMobServer(network, {rt::permanentOwner(), replaceOtherSave});
 }
 
 // -- the wheel of fortune
 
 // Sends a command about the wheel of fortune to the server. For example, the player spins the wheel, or the game asks for the
-// prizes. `handler` gets the server's answer. `failed` is called if there is no answer.
+// prizes. `handler` gets the server's answer, and must apply it itself. `failed` is called if there is no answer.
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
 
     const auto answered = [handler](const rt::Value& answer) {
-        // `handler` is empty if the caller needs no answer, or if the player has closed the wheel's window. The answer may
-        // contain a prize, so add it to the player's progress here.
+        // `handler` is empty if the caller needs no answer, or if the player has closed the wheel's window.
         if (handler)
             handler(answer);
         else
-            parseResponse(answer);
+            parseResponse(answer); // for example, gives the player the prize
     };
 
-    // A spin can cost gold. If the answer is lost, the game must know how much gold the server may have taken.
-    const int price = WheelOfFortuneManager::instance().spinPrice();
-    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = price});
+    const int highestPrice = WheelOfFortuneManager::instance().spinPrice(); // only some spins cost gold
+    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = highestPrice});
 }
 
 void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
@@ -281,14 +259,12 @@ void Connection::updateWheelData(OwnedCallback<> callback) {
     // Remember the callback. If an earlier callback is still waiting, it is not called any more.
     onWheelUpdated = std::move(callback);
 
-    const auto answered = [](const rt::Value& answer) {
-        parseResponse(answer); // stores the prizes
-        callOnWheelUpdated();
+    const auto onEnded = [](ServerAnswer& answer) {
+        answer.apply(); // stores the prizes
+        const bool hasServerAnswered = answer.exists() || answer.isRefusal;
+        if (hasServerAnswered) callOnWheelUpdated();
     };
-    // If there is no answer, do nothing. Without this callback, the game would keep the command while it is offline.
-    const auto failed = [] {};
-    sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
-                {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .onFailed = failed});
+    askServer(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}), onEnded);
 }
 
 } // namespace hollyfen

@@ -131,36 +131,24 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 
 // Some of the player's items work only for some days. Called before the game looks at the device's clock to find out which of
 // them have expired. Returns false if the clock is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
-//
-// There are three cases:
-// - The clock seems right. Returns true.
-// - The clock was set back by more than 30 days. This is probably a mistake. Returns false for a week, so that somebody can
-//   correct the clock.
-// - The clock is still wrong after this week. The game accepts its time, and returns true from now on.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (isClockWrong(save, now)) {
-        // Find out when the week began. The save contains this time if the game is already waiting. Otherwise, the week begins
-        // now.
-        std::int64_t waitingSince = save[waitingSinceKey].longInteger(now);
-
-        // If the clock was set back once more during the week, the week begins again.
-        const bool isSetBackAgain = now < waitingSince;
-        if (isSetBackAgain) waitingSince = now;
-
-        // Wait until the week is over. If the clock shows a time before the game's first release, never accept this time, because
-        // it is certainly wrong.
-        const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
-        const bool isBeforeFirstRelease = now < firstReleaseTime;
-        if (!isWeekOver || isBeforeFirstRelease) {
-            save.set(waitingSinceKey, waitingSince);
-            return false;
-        }
-
-        // The week is over, so accept the clock's time. isClockWrong() compares the clock with the time that is stored here.
-        save.set(lastDeviceTimeKey, now);
+    if (!isClockWrong(save, now)) {
+        save.remove(waitingSinceKey); // somebody may have corrected the clock
+        return true;
     }
 
-    // The clock is right, or the game has accepted its time. So the game no longer waits.
+    // The clock was set back by more than 30 days, probably by mistake. Wait for a week, so that somebody can correct it. If it
+    // was set back again since the beginning of this week, the week begins again.
+    const std::int64_t waitingSince = std::min(now, save[waitingSinceKey].longInteger(now));
+    const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
+    const bool isCertainlyWrong = now < firstReleaseTime; // the game did not exist at this time
+    if (!isWeekOver || isCertainlyWrong) {
+        save.set(waitingSinceKey, waitingSince);
+        return false;
+    }
+
+    // Nobody has corrected the clock, so accept its time. From now on, isClockWrong() compares the clock with this time.
+    save.set(lastDeviceTimeKey, now);
     save.remove(waitingSinceKey);
     return true;
 }

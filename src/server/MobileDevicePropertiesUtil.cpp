@@ -87,24 +87,17 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 }
 
 // The game reports each start to the statistics service twice: soon after the start, and again when the player's id is known.
-// Both reports must contain the same start id, so that the service knows that they belong together.
-//
-// Called for each of the two reports. Returns the start id. The id is stored on the device until the second report.
+// Called for each of the two reports. Returns the same id for both, so that the service knows that they belong together.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
-    const bool isFirstReport = reportCount == 1;
 
-    // If no id is stored, create a new one and store it. Usually, the first report does this.
+    // The first report creates the id, and stores it for the second report.
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
 
-    // The first report never deletes a stored id, because the second report needs it. The id can be left over from an earlier
-    // start, if the game was closed before the second report. It is then used again.
-    if (isFirstReport) return storedId;
-
-    // After the second report, nobody needs the id any more. Delete it, so that the next start gets a new one.
-    SharedManager::clear(startIdStorageName);
+    // The second report is the last one that needs the id. Delete it, so that the next start gets a new id.
+    if (reportCount > 1) SharedManager::clear(startIdStorageName);
     return storedId;
 }
 

@@ -73,6 +73,13 @@ rt::Value updateGiftDay() {
     return day;
 }
 
+int giftsAcceptedToday() { return updateGiftDay()["count"].integer(); }
+
+void countAcceptedGifts(int count) {
+    rt::Value day = updateGiftDay(); // the stored record itself, not a copy
+    day.set("count", day["count"].integer() + count);
+}
+
 void addLives(int count) {
     Connection::uploadSaveWithNextCommand(); // otherwise the game server's next answer would remove the lives again
     const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
@@ -91,8 +98,8 @@ bool GP::isSupported() const { return Module::isSupported(); }
 
 // -- signing in
 
-// Signs the player in to the device's game services, which offer achievements and gifts. Called when the game starts, and when a
-// player who is not signed in opens one of these services. Calls `onDone` when the sign-in has ended, even if it has failed.
+// Signs the player in to the device's game services, which offer achievements and gifts. Calls `onDone` when the sign-in has
+// ended, even if it has failed. If no sign-in starts, `onDone` is not called.
 void GP::signIn(OwnedCallback<> onDone) {
     if (startredConnecting || authenticated) return; // a sign-in is running, or the player is already signed in
     Log::i("[GPG] GP.init::", isSupported());
@@ -240,17 +247,13 @@ void GP::onInboxClosed() {
 void GP::onInboxOk() {
     onInboxClosed(); // removes the listeners for the inbox
 
-    // Get the chosen gifts and wishes.
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
 
-    // Find out how many gifts the player can accept now. There are two limits: the gifts per day, and the lives that the player
-    // can have.
-    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - updateGiftDay()["count"].integer();
-    const int missingLives = Main::player.max_life - Main::player.life;
-
     // Collect the ids of all gifts and wishes that the player can accept. The two limits apply only to gifts.
+    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday();
+    const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
     bool isDailyLimitReached = false, hasAllLives = false;
@@ -270,12 +273,8 @@ void GP::onInboxOk() {
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
 
-    // Add the accepted gifts to the number of gifts on this day. `day` is the stored record itself, so this also changes the
-    // settings.
-    rt::Value day = updateGiftDay();
-    day.set("count", day["count"].integer() + acceptedGiftCount);
-
     // Accept the gifts and wishes. After that, onRequestsApplied() gives the lives to the player.
+    countAcceptedGifts(acceptedGiftCount);
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
