@@ -160,11 +160,13 @@ void BubbleMain::listenToEvents() {
 // Called one second after the level was created, before it slides into the screen. Prepares everything that depends on the
 // player's items, and the creatures of the level.
 void BubbleMain::init() {
-    // Set the number of moves or seconds. Some amulets, which are items of the player, give them more of these. So applyAmulets()
-    // comes first.
-    applyAmulets();
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
+    // Listen to what happens on the field.
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove); // the player has made a move
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
+    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
+
+    // Set the number of moves or seconds. First add those that the player gets from their amulets, which are items.
+    applyAmulets();
     initMoveOrTimeLimit();
 
     // Create what acts after each move. Each function does nothing if the level does not need it.
@@ -174,12 +176,9 @@ void BubbleMain::init() {
     gameState->initSnailsManager();
 
     QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
-    useAmuletOfDestructionAfterTutorial();  // turns a vegetable into a super vegetable
+    useAmuletOfDestructionAfterTutorial();  // this amulet turns a vegetable into a super vegetable
     LeaveLevelDialog::hideAnyOpen();        // closes the dialog that asks whether to leave the level
-
-    // Prepare the field.
-    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
-    SelectionCells::init(); // creates the layer on which cells are highlighted
+    SelectionCells::init();                 // creates the layer on which cells are highlighted
 
     // In the newest level, help players who have difficulties: useful pieces then fall more often.
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
@@ -387,13 +386,8 @@ void BubbleMain::closeLevel() {
 // Called when the level leaves the screen, or when the next level starts. Ends the level and removes it from the screen.
 void BubbleMain::dispose() {
     if (isDisposed()) return;
-
-    // End the level. closeLevel() sets `field_` to null, so it runs only once.
-    if (field_) closeLevel();
-
-    // Remove the level from the screen. This sends the event REMOVED_FROM_STAGE, which calls dispose() again. The second call
-    // does no harm, because the level has already ended.
-    Sprite::dispose();
+    if (field_) closeLevel(); // ends the level; `field_` is null if this has already happened
+    Sprite::dispose();        // removes the level from the screen
 
     // Release the layers.
     bgFieldMask = nullptr;

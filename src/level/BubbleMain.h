@@ -43,6 +43,8 @@ public:
     static BubbleMain* getInstance();
     // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
     static rt::Clock& levelClock();
+    // Also called by the event REMOVED_FROM_STAGE. So this function can be called again while it removes the level from the
+    // stage.
     void dispose() override;
 
     // Sets the number of moves or seconds and creates the level's mechanics. Must be called after this sprite has been added to
@@ -88,7 +90,7 @@ public:
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
     // What happens when a level is won, before the next dialog opens. `Play`: the remaining special pieces explode, and then the
-    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the
+    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the won
     // level.
     enum class Celebration { Play, Skip };
     void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Play);

@@ -112,34 +112,23 @@ bool BubbleMain::conditionForWinner() {
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
 // Called when the level is won or lost. `code`: why the level ends, for example END_GAME_LOSE_MOVE if no moves are left.
-//
-// There are three cases:
-// - The level is lost. This function opens the dialogs about the lost level.
-// - The level is won. This function starts the celebration: bombs explode, and a banner appears.
-// - The level is won, and `celebration` is Celebration::Skip. This function only shows the results. This happens after the
-//   celebration, or if the player leaves a won level.
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // A level can end only once, so ignore a second call. But after the celebration, the second call must show the results.
-    const bool skipsCelebration = celebration == Celebration::Skip;
-    const bool hasAlreadyEnded = field_->isGameFinished();
-    if (hasAlreadyEnded && !skipsCelebration) return;
+    // The level is won, and the player has already seen the celebration or leaves the level. So only show the results.
+    if (celebration == Celebration::Skip) return showResultsOfWin();
 
-    // Find out whether the player has won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if
-    // they have already collected everything.
+    if (field_->isGameFinished()) return; // the level has already ended
+
+    // The level is won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if they have already
+    // collected everything.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
-
-    // The level is won.
-    if (isWon && skipsCelebration) return showResultsOfWin();
     if (isWon) return celebrateWin(code);
 
-    // The level is nearly lost, but the player may still have a potion with which they can win. Then let them pour it first. The
-    // level continues until they have done so.
-    const bool mustPourLastPotion = field_->openForLastPotion();
-    if (mustPourLastPotion) return;
+    // The player can still win with a last potion. So the level continues until they have poured it.
+    if (field_->canWinWithLastPotion()) return field_->letPlayerPourLastPotion();
 
     // The level is lost.
     stopLevel(code);

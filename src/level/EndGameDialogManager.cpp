@@ -70,10 +70,17 @@ struct EndedLevel {
     bool awaitsResponse = false;           // true while the server must still respond to reportLevelResult()
     bool showsSpinner = false;             // true while the player waits for this response
     std::shared_ptr<FriendData> topFriend; // the friend with the highest score on this level
-    std::string playerId;                  // the player who was logged in when reportLevelResult() was called
-    int oldPlayerLevel = 0;                // the value of Main::player.level() when reportLevelResult() was called
 };
 EndedLevel endedLevel;
+
+// The player who was logged in when reportLevelResult() was called. Not a part of `endedLevel`, because the server may only
+// respond after the next level has ended.
+struct ReportingPlayer {
+    std::string id;
+    int level = 0; // the level that the player had reached before the report
+};
+ReportingPlayer reportingPlayer;
+
 rt::Owner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
@@ -140,8 +147,8 @@ rt::Value questProgressOfWin(const BubbleMain& level) {
         count(questEventOfBossWin());
         count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level); // some quests ask for the boss of a certain level
     }
-    const bool hasStoppedMushrooms = level.gameWithMushrooms && !level.mushroomsInfected; // they have infected no other cell
-    if (hasStoppedMushrooms) count(QuestEvent::MUSHROOM_INFECTED);
+    const bool hasStoppedMushrooms = level.gameWithMushrooms && !level.mushroomsInfected;
+    if (hasStoppedMushrooms) count(QuestEvent::MUSHROOM_INFECTED); // this event means that the mushrooms infected no other cell
     if (level.gameState->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
     if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gameState->score)) count(QuestEvent::BEAT_ON_LVL);
     return progress;
@@ -303,7 +310,7 @@ void onLevelUp() {
     // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
     // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, endedLevel.oldPlayerLevel)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, reportingPlayer.level)) {
         CompleteCheckers::onFriendOvertaken();
         if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
@@ -315,7 +322,7 @@ void onLevelUp() {
                              rt::Value::record({{"id", endedLevel.gameData->level}, {"stars", stars}}));
 
         // Winning a certain level unlocks the wheel of fortune. Publish this too.
-        if (endedLevel.oldPlayerLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+        if (reportingPlayer.level == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }
 }
@@ -372,11 +379,7 @@ void EndGameDialogManager::showMapTutorialAfterFirstWin(int wonLevel) {
 // Called when a level has ended. Stores the data about this level that the following dialogs need. `code`: why the level has
 // ended, for example BubbleMain::END_GAME_WIN. `hasExpiredCherryBomb`: true if the countdown of a cherry bomb has ended.
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool hasExpiredCherryBomb) {
-    // Forget the previous level, except for the two values that endGameCallBack() needs. The server may not have responded to the
-    // result of that level yet.
-    endedLevel = {.playerId = endedLevel.playerId, .oldPlayerLevel = endedLevel.oldPlayerLevel};
-
-    // Store the data of the new level.
+    endedLevel = {}; // forgets the previous level
     endedLevel.gameData = std::move(gdata);
     endedLevel.code = code;
     endedLevel.score = endedLevel.gameData->score;
@@ -431,8 +434,7 @@ void EndGameDialogManager::showRetryDialog() {
 void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     // Remember who has played, and which level this player had reached. endGameCallBack() needs both when the server responds.
-    endedLevel.playerId = currentPlayerId();
-    endedLevel.oldPlayerLevel = Main::player.level();
+    reportingPlayer = {.id = currentPlayerId(), .level = Main::player.level()};
     announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
     // Report the result. If the player is a guest or offline, the result is only saved on this device. There is then no response
@@ -460,12 +462,12 @@ void EndGameDialogManager::endGameCallBack() {
 
     // The next steps update the map. Skip them if another player has logged in, or if the player has lost and may try the level
     // again.
-    const bool hasOtherPlayerLoggedIn = endedLevel.playerId != currentPlayerId();
+    const bool hasOtherPlayerLoggedIn = reportingPlayer.id != currentPlayerId();
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
 
     // Show what the player has gained by the win.
-    if (endedLevel.oldPlayerLevel < Main::player.level()) onLevelUp(); // the player has reached a new level
-    offerWheelOfFortune();                                             // if the player has just unlocked the wheel
+    if (reportingPlayer.level < Main::player.level()) onLevelUp(); // the player has reached a new level
+    offerWheelOfFortune();                                         // if the player has just unlocked the wheel
 
     // Start and complete quests that depend on the player's level.
     StartCheckers::checkPlayerLvl();

@@ -244,13 +244,13 @@ void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
     const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates and collects pieces
     const int amount = 1 + piece.extraValueTotal();    // a piece with an extra value counts as several pieces
 
-    // Count the piece for the target. Skip this for an opened box, because it was already counted when it opened.
+    // Count the piece for the target. But skip an opened box, because it was already counted when it opened.
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    const bool wasCountedWhenOpened = box && box->wasActivated();
-    if (!wasCountedWhenOpened) addCollectedCount(getQuestBallKey(type), amount);
+    const bool isOpenedBox = box && box->wasActivated();
+    if (!isOpenedBox) addCollectedCount(getQuestBallKey(type), amount);
     unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
 
-    // Count the piece for the quests. They have not counted an opened box yet, so do not skip it here.
+    // Count the piece for the quests, also if it is an opened box.
     trackCollectedPiece(piece, type, amount);               // for quests that count every piece, even in a lost level
     if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count won levels
 }

@@ -29,24 +29,22 @@ bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && Bu
 // -- the offer
 
 // The player has lost the level, but can continue it with an item that gives extra moves or time. If they own this item, shows a
-// button to use it, and returns true. Otherwise, shows a button to buy it, with the text `buyLabel`.
+// button to use it, and returns true. Otherwise, shows a button to buy it, with the text `buyLabel`. Called when the dialog
+// opens, and again when the screen was rotated.
 bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
     // Connect both buttons, but show only one of them. If the shop does not have the item (`item_` is null), show none.
     const bool isItemOwned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
     onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(isItemOwned);
     onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !isItemOwned);
     keepPriceUpdated(*this, "buy_button", item_); // shows the price on the button
-
-    // This function is also called when the screen is rotated, because the buttons are then created again. If the player is
-    // buying or using the item at this moment, subclasses must disable the new buttons.
-    onTakingItemChanged(isTakingItem_);
+    updateBuyButton();                            // some dialogs disable the button while the player is already buying the item
     return isItemOwned;
 }
 
 // `on`: true while the player is buying or using the item.
 void LastChanceDialog::setTakingItem(bool on) {
     isTakingItem_ = on;
-    onTakingItemChanged(on);
+    updateBuyButton();
 }
 
 // Called when the player has lost a level and wants to continue it with an item that they own, for example "+5 moves".

@@ -19,8 +19,8 @@ protected:
     // If the player owns the item, shows "use_button" and returns true. Otherwise shows "buy_button" and returns false.
     bool showUseOrBuyButton(const std::string& buyLabel = {});
     void buyItem();
-    virtual void onItemTaken();               // called when the player has bought the item or used an item that they owned
-    virtual void onTakingItemChanged(bool) {} // the argument is true while an item is being bought or used
+    virtual void onItemTaken();       // called when the player has bought the item or used an item that they owned
+    virtual void updateBuyButton() {} // called when `isTakingItem_` has changed, and when the buttons were created again
     virtual void onPurchaseFailed() {}
     // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
     // `amount`.
@@ -29,7 +29,7 @@ protected:
 
     std::shared_ptr<Game> game_;
     std::shared_ptr<Booster> item_; // null if the shop does not have the item
-    bool isTakingItem_ = false;
+    bool isTakingItem_ = false;     // true while the player is buying or using the item
 
 private:
     void useItem();

@@ -95,9 +95,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
 }
 
 // Disables the button "buy" while the player is already buying or using the extra moves.
-void LevelFailedLastChanceDialog::onTakingItemChanged(bool isTakingItem) {
-    setButtonEnabled(getChild("buy_button"), !isTakingItem);
-}
+void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isTakingItem_); }
 
 // -- side panel
 

@@ -19,7 +19,7 @@ protected:
         return byOrientation("NoMoreMoviesDialogMobilePort", "NoMoreMoviesDialogMobile");
     }
     void fillLayout() override;
-    void onTakingItemChanged(bool isTakingItem) override;
+    void updateBuyButton() override;
     void onItemTaken() override;
     void onPurchaseFailed() override;
 

@@ -61,22 +61,19 @@ void NoMoreLivesDialog::fillLayout() {
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     keepPriceUpdated(*this, "buy_button", shopItem(ShopListItems::LIFE));
 
-    // Without an internet connection, networkAvailable() can show a message to the player. Show it only when this function is
-    // called for the first time.
-    const bool tellsPlayer = !wasFilledBefore_;
+    // Also offer to ask friends for a life. This is only possible with an internet connection. If there is none, tell the player,
+    // but do not repeat the message when the screen was rotated.
+    const bool isFirstCall = !wasFilledBefore_;
     wasFilledBefore_ = true;
-
-    // If possible, also offer to ask friends for a life.
-    const bool canAskFriends = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(tellsPlayer);
+    const bool canHaveFriends = Login::isPossible(), isOnline = NetworkChecker::isOnline();
+    if (canHaveFriends && !isOnline && isFirstCall) NetworkChecker::showNoNetwork();
+    const bool canAskFriends = canHaveFriends && isOnline;
     setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
+    areButtonsDisabled_ = false; // new buttons are enabled
 
     fillOffer(); // the amulet of life
-
-    // Show the player's lives as hearts. showLives() also disables the buttons if the player has all lives. The buttons are new,
-    // so they are enabled now.
-    areButtonsDisabled_ = false;
-    showLives();
+    showLives(); // as hearts; also disables the buttons if the player has all lives
 }
 
 // Shows the player's lives as a row of five hearts. Called every second, and whenever the number of lives may have changed.

@@ -124,8 +124,8 @@ public:
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    // Enters Phase::LastPotion and returns true if the player can still win by pouring a potion. Otherwise, returns false.
-    bool openForLastPotion();
+    bool canWinWithLastPotion() const; // true if the player can still win by pouring a potion when no moves are left
+    void letPlayerPourLastPotion() { enter(Phase::LastPotion); }
     // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
     // Deselects the selected piece. Also called when a phase begins in which the player cannot swap pieces.

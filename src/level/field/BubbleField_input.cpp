@@ -214,11 +214,9 @@ std::vector<CauldronBall*> BubbleField::cauldronsWithLastPotion() const {
     return found;
 }
 
-bool BubbleField::openForLastPotion() {
+bool BubbleField::canWinWithLastPotion() const {
     const bool isWanted = levelTargets().missingCount(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
-    if (!isWanted || gameData.type == Game::ON_TIME || hasExpiredCherryBomb() || cauldronsWithLastPotion().empty()) return false;
-    enter(Phase::LastPotion);
-    return true;
+    return isWanted && gameData.type != Game::ON_TIME && !hasExpiredCherryBomb() && !cauldronsWithLastPotion().empty();
 }
 
 // Called with `true` when no moves are left, but the player can still win by pouring a last potion from a cauldron. Shows which

@@ -47,29 +47,25 @@ void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
     });
 }
 
-// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen:
-// - If the player has a life, the level starts.
-// - If not, the map appears, and the player can get new lives.
-void startLevel() {
-    // If the player has just lost a level, remove it from the screen.
+// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen.
+void startLevelOrOfferLives() {
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
-    Display::getInstance().hideMainGame();
+    Display::getInstance().hideMainGame(); // if the player has just lost a level, removes it from the screen
 
     if (LevelNavigation::hasLife()) {
-        // Start the level. It opens in the next frame. Each level costs a life, which is taken now.
+        // Start the level, which costs a life.
         openLevelInNextFrame(loadingScreen);
         LevelNavigation::spendLifeForLevel();
     } else {
-        // Show the map. switchScreen() also hides the loading screen.
+        // Return to the map, and offer new lives.
         if (Display::isMap())
             loadingScreen.hide();
         else
-            Display::switchScreen(Display::MAP_SCREEN);
+            Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
         NoMoreLivesDialog::getInstance().show();
     }
 
-    // If the map is the current screen, show the latest progress on it. The player only sees this if they have no life.
-    // Otherwise, the level replaces the map in the next frame.
+    // In both cases, the map can be the current screen now. Then show the player's latest progress on it.
     if (Display::isMap()) Map::getInstance().updateMap();
 }
 
@@ -126,9 +122,8 @@ void SelectBossDamage::chooseDamage(int damage) {
     // If the choice costs nothing, start the level.
     if (isFree(damage)) return startWithDamage(damage);
 
-    // Do not sell extra damage to a player without lives, who cannot start the level. closeAndStartLevel() then offers lives
-    // instead.
-    if (!LevelNavigation::hasLife()) return closeAndStartLevel();
+    // Do not sell extra damage to a player without lives, who cannot start the level. Offer them lives instead.
+    if (!LevelNavigation::hasLife()) return closeAndStartLevelOrOfferLives();
 
     // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
     const auto item = itemOf(damage);
@@ -142,12 +137,12 @@ void SelectBossDamage::chooseDamage(int damage) {
 void SelectBossDamage::startWithDamage(int damage) {
     if (isClosingOrClosed()) return;
     Game::extraDamageToBoss = damage;
-    closeAndStartLevel();
+    closeAndStartLevelOrOfferLives();
 }
 
-void SelectBossDamage::closeAndStartLevel() {
+void SelectBossDamage::closeAndStartLevelOrOfferLives() {
     hide();
-    LevelLoadingPanel::getInstance().show(&startLevel);
+    LevelLoadingPanel::getInstance().show(&startLevelOrOfferLives);
 }
 
 void SelectBossDamage::onCloseTriggeredHandler() {

@@ -23,7 +23,7 @@ private:
     void showPrices();
     void chooseDamage(int damage);
     void startWithDamage(int damage);
-    void closeAndStartLevel();
+    void closeAndStartLevelOrOfferLives(); // offers lives if the player has none
 
     bool areButtonsEnabled_ = true; // false while the purchase dialog is open
 };
