@@ -37,12 +37,12 @@ void CheckmarkCounter::startAnim() {
     // The check mark shrinks.
     clock.tween(check_.get(), shrinkSeconds, ease).scaleTo(END_SCALE);
 
-    // Its shadow grows and fades out. Then a single, simple picture replaces everything.
+    // Its shadow grows and fades out. Then a simple picture of a check mark replaces all three pictures, also the glow.
     clock.tween(shadow_.get(), shrinkSeconds, ease).scaleTo(maxShadowScale).alphaTo(0).onComplete(this, [this] {
         showFinalPicture();
     });
 
-    // The glow grows and turns. Then it returns to its old size.
+    // The glow grows and turns. Then it returns to its old size, until the simple picture replaces it.
     clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete([this] {
         rt::clock().tween(glow_.get(), glowShrinkSeconds, ease).scaleTo(glowScale).rotateTo(0);
     });

@@ -101,6 +101,7 @@ private:
     int countTargets() const;
     void updateVegetablesPanel();
     void placeSettings();
+    void placeScoreAndMoves();
     void placeBoosters();
     void placeBoosterButtons();
     void placeCounters();
@@ -110,13 +111,14 @@ private:
 
     // -- GamePanel_boosters.cpp
     void createBoosters();
-    bool isSecondClick() const;
+    bool haveButtonsJustMoved() const;
     void proceedTouch(const std::shared_ptr<Booster>& booster);
     void postponeTouch(const std::shared_ptr<Booster>& booster);
     void buyBooster(const std::shared_ptr<Booster>& booster);
     bool tryUseInstantBooster(const Booster& booster);
     void selectBooster(const std::shared_ptr<Booster>& booster);
     void endPurchase(Booster& booster);
+    void showAllBoosterButtons() { setBoosterButtonSelected({}, false); }
     void listenToAiming();
     void onAimingTouch(rt::TouchEvent& event);
     void acceptBooster();
@@ -155,11 +157,11 @@ private:
     std::vector<std::shared_ptr<Container>> preloadedWindows_;
     std::vector<BoosterButton*> boosterButtons_;
     std::shared_ptr<Booster> selectedBooster_; // null: none
-    std::shared_ptr<Booster> boughtBooster_;   // bought in this level and not used yet; null: none
     std::shared_ptr<BoosterCursor> cursor_;
     BubbleCell* boosterTarget_ = nullptr;    // the cell that the player has chosen; null: none
     std::unique_ptr<rt::Owner> aimingOwner_; // owner of all timers and listeners that are needed while a booster is selected
-    bool aimingTouchBegan_ = false;          // true from the beginning to the end of a touch, while a booster is selected
+    bool isAiming_ = false;                  // true from the beginning to the end of a touch, while a booster is selected
+    bool hasUnusedPurchase_ = false;         // true from the purchase of a booster until the player uses or deselects it
     double buttonsMovedTime_ = -1e9;         // time at which the booster buttons moved last, in milliseconds
     bool scoreIsStale_ = false;              // true if the score has changed and must be displayed in the next frame
     bool isHarvestFrameShown_ = false;       // the field's frame for the bonus round

@@ -70,10 +70,11 @@ void GamePanel::createBoosters() {
         button->setScale(buttonScale);
         if (!button->hasPicture()) continue; // the player cannot tap a button without a picture
 
-        // When the player taps the button, use or select the booster. Ignore the tap during the bonus round (MegaHarvest).
+        // When the player taps the button, use or select the booster. Ignore the tap during the bonus round (MegaHarvest). Also
+        // ignore it if the buttons have just moved, because the player then hits the wrong button.
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
             const bool isTap = static_cast<rt::TouchEvent&>(event).began();
-            if (isTap && !MegaHarvest::isActive() && !isSecondClick()) proceedTouch(booster);
+            if (isTap && !MegaHarvest::isActive() && !haveButtonsJustMoved()) proceedTouch(booster);
         });
     }
     setIndexOf(bar, 0); // behind the other parts of the panel
@@ -87,9 +88,9 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Returns true for the second tap of a double click. The first tap has moved the buttons, so the second tap would hit the wrong
-// button.
-bool GamePanel::isSecondClick() const { return rt::gameMilliseconds() < buttonsMovedTime_ + doubleClickMilliseconds; }
+// Returns true if the booster buttons moved less than half a second ago. The second tap of a double click would then hit the
+// wrong button.
+bool GamePanel::haveButtonsJustMoved() const { return rt::gameMilliseconds() < buttonsMovedTime_ + doubleClickMilliseconds; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
 
@@ -163,8 +164,6 @@ void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->stopCountdown(); // on a level with a time limit, the time stands still while the window is open
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    // During a level, the player buys a single booster instead of a pack. PurchaseProofPopUp resets this flag when it closes.
-    booster->isLevelBooster = true;
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
 
     // The window calls this function after the purchase. It shows the new number of boosters. Half a second later, it handles the
@@ -172,7 +171,7 @@ void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     // opens again.
     const auto onBought = [this, booster] {
         const bool wasDelivered = UserBoosters::getCountById(booster->numericId()) > 0;
-        if (wasDelivered) boughtBooster_ = booster; // until the player uses or deselects the booster
+        if (wasDelivered) hasUnusedPurchase_ = true; // until the player uses or deselects the booster; only needed for the log
         updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
     };
@@ -203,7 +202,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     }
 
     // Take the booster from the player.
-    boughtBooster_ = nullptr; // if the player had just bought this booster, they have now used it
+    hasUnusedPurchase_ = false; // if the player had just bought this booster, they have now used it
     spendBooster(booster);
     return true;
 }
@@ -247,7 +246,7 @@ void GamePanel::endPurchase(Booster& booster) {
 
 // Listens for touches on the field. Waits a moment, so that the tap that has selected the booster does not also choose a cell.
 void GamePanel::listenToAiming() {
-    aimingTouchBegan_ = false;
+    isAiming_ = false;
     rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
         boosterLayer().on(TOUCH, aimingOwner_.get(),
                           [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
@@ -276,25 +275,25 @@ void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     buttonsMovedTime_ = rt::gameMilliseconds();
 }
 
-// Called for each touch while a booster is selected. The player chooses a cell by tapping it, or by moving a finger over the
-// field.
+// Called while a booster is selected, whenever a finger touches the screen, moves or is lifted. The player chooses a cell by
+// tapping it, or by moving a finger over the field.
 void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (!BoosterUse::isFieldReady()) return; // for example, a turn is still running
 
-    // Ignore a touch that began before the booster was selected.
-    if (event.began()) aimingTouchBegan_ = true;
-    if (!aimingTouchBegan_) return;
-
-    // The cell is chosen when the finger moves or leaves the screen.
-    if (!event.moved() && !event.ended()) return;
+    // Choose a cell whenever the finger moves, and when it is lifted. But ignore a touch that began before the booster was
+    // selected.
+    if (event.began()) isAiming_ = true;
+    const bool choosesCell = isAiming_ && (event.moved() || event.ended());
+    if (event.ended()) isAiming_ = false;
+    if (!choosesCell) return;
 
     // When the tutorial explains a booster, the booster's cursor may already be at the right cell. Then the player must not drag
     // it away.
-    const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level);
-    if (event.moved() && HelperHF::onScreen && lesson && lesson->isCursorInRightPosition) return;
+    const bool isTutorialOpen = HelperHF::onScreen;
+    const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level); // null if this level explains no booster
+    if (event.moved() && isTutorialOpen && lesson && lesson->isCursorInRightPosition) return;
 
     // Choose the cell under the finger. A touch on the button "accept" chooses no cell.
-    if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
 }
 
@@ -345,17 +344,16 @@ void GamePanel::acceptBooster() {
     // Do nothing if the player has not chosen a cell yet.
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
 
-    // Use the booster. This also deselects it, so store its name first.
-    const std::string name = selectedBooster_->name();
+    // Use the booster. If this is not possible on this cell, the booster stays selected. Then only remove the highlight from the
+    // field.
     const bool wasUsed = field().tryUseBooster(*boosterTarget_);
-
-    // If the booster cannot be used on this cell, it stays selected. Only remove the highlight from the field.
     if (!wasUsed) return SelectionCells::stopGroupSelection();
 
-    // Count the booster in the statistics of the level. Then show the buttons of all boosters again.
+    // Count the booster in the statistics of the level.
     Userlevels::saveLevelStats(game().level, rt::Value::record({{"boostersUsed", 1}}));
-    setBoosterButtonSelected(name, false);
-    deselectTouchedPiece(); // also removes the highlight
+
+    showAllBoosterButtons(); // while the booster was selected, the player saw only its button
+    deselectTouchedPiece();  // also removes the highlight
 }
 
 void GamePanel::useBoosterComplete() {
@@ -367,14 +365,13 @@ void GamePanel::useBoosterComplete() {
 }
 
 void GamePanel::declineBooster() {
-    const bool wasJustBought = boughtBooster_ != nullptr;
-    if (!isSecondClick()) deactivateManualBooster(wasJustBought);
+    if (!haveButtonsJustMoved()) deactivateManualBooster(/*endsLevelPurchase=*/hasUnusedPurchase_);
 }
 
 void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
     Log::add("deactivateManualBooster", endsLevelPurchase);
     if (!selectedBooster_ || HelperHF::onScreen) return; // during the tutorial, the player must use the selected booster
-    setBoosterButtonSelected(selectedBooster_->name(), false);
+    showAllBoosterButtons();
     if (endsLevelPurchase) selectedBooster_->isLevelBooster = false;
     deselectBooster();
     deselectTouchedPiece();
@@ -383,7 +380,7 @@ void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
 // Called when the player has used or deselected the selected booster, and when the level ends. From now on, a touch on the field
 // does not choose a cell for the booster any more.
 void GamePanel::deselectBooster() {
-    boughtBooster_ = nullptr;
+    hasUnusedPurchase_ = false;
     if (!selectedBooster_) return;
     selectedBooster_ = nullptr;
     aimingOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field

@@ -26,6 +26,9 @@ constexpr int bossCounterRowHeight = 57;
 constexpr double buttonStepPortrait = 120, buttonStepLandscape = 98; // distance between two booster buttons
 // Position of the selected booster in this row or column, when all other boosters are hidden.
 constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
+// Positions of the buttons "decline" and "accept" in this row or column.
+constexpr int declineX = 30, acceptX = 445, declineY = 164, acceptY = 396;
+constexpr int boosterMargin = 25; // distance between the first booster button and the edge of the screen
 
 // Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
 struct CounterLayout {
@@ -54,28 +57,8 @@ void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTarge
 
 // Arranges all parts of the panel around the field. Called when a level opens, and whenever the size of the screen changes.
 void GamePanel::onResize() {
-    // The numbers below are positions on a 3:2 screen, for which `fit` is 1. On a longer screen, `fit` is greater, and the parts
-    // lie farther from the edge of the screen.
-    const double fit = Dim::fitScale;
-    const int movesY = isBossMode_ ? 155 : 135;
-    const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
-
     placeSettings();
-
-    // Place the score (panelPoints), the remaining moves or seconds (panelMoves) and the picture of the cook.
-    if (Dim::isPortrait()) {
-        const double topFit = std::max(fit, 1.0);   // the lid of the jar with the score always needs this space at the top
-        const double movesShift = 23 * topFit - 23; // the moves lie lower on a longer screen, like the score
-        placeChild("panelPoints", 15, 22 * topFit);
-        placeChild("panelMoves", isBossMode_ ? 44 : 40, movesY + movesShift);
-        if (hasCookPicture) placeChild("cook", 430, 20 * fit);
-    } else {
-        const double movesShift = 25 * fit - 25; // the moves lie farther to the right on a longer screen, like the score
-        placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + movesShift, movesY);
-        if (hasCookPicture) placeChild("cook", 28, 222);
-    }
-
+    placeScoreAndMoves();
     placeBoosters();
 
     // Place the counters, which show how many items the player has collected for each target of the level.
@@ -83,6 +66,25 @@ void GamePanel::onResize() {
         placeBossCounters();
     else
         placeCounters();
+}
+
+// Places the score (panelPoints), the remaining moves or seconds (panelMoves) and the picture of the cook.
+void GamePanel::placeScoreAndMoves() {
+    const double fit = Dim::fitScale;                         // 1 on a 3:2 screen, and greater on a longer screen
+    const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
+
+    if (Dim::isPortrait()) {
+        // On a longer screen, all three lie lower.
+        const double topFit = std::max(fit, 1.0); // at least 1, because the jar with the score needs this space at the top
+        placeChild("panelPoints", 15, 22 * topFit);
+        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 132 : 112) + 23 * topFit);
+        if (hasCookPicture) placeChild("cook", 430, 20 * fit);
+    } else {
+        // On a longer screen, the score and the moves lie farther to the right.
+        placeChild("panelPoints", 21 * fit, 22);
+        placeChild("panelMoves", (isBossMode_ ? 24 : 18) + 25 * fit, isBossMode_ ? 155 : 135);
+        if (hasCookPicture) placeChild("cook", 28, 222);
+    }
 }
 
 // Places the settings button in the lower right corner of the screen. The settings panel slides out when the player taps this
@@ -106,20 +108,19 @@ void GamePanel::placeSettings() {
 // Places the booster buttons in a column at the right edge of a landscape screen, or in a row at the bottom of a portrait screen.
 // When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
-    // On a nearly square screen, the whole panel is scaled down. Divide all positions by this scale, so that the buttons still
-    // lie at the edge of the screen.
+    // Places a child at this position on the screen. The panel itself can be scaled down, so divide the position by its scale.
     const auto placeOnScreen = [this](const char* name, double x, double y) {
         placeChild(name, x / panelScale(), y / panelScale());
     };
 
+    // The column and the row lie at the far edge of the screen. `fitScale` tells how long the screen is.
+    const double columnX = 882 * Dim::fitScale, rowY = 890 * Dim::fitScale, barY = 884 * Dim::fitScale;
+
     // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
-    // On a longer screen, `fitScale` is greater, so the column lies farther to the right, and the row lies lower.
-    const double columnX = 882 * Dim::fitScale;
-    placeOnScreen("boosterDeclineBtnLands", columnX, 164);
-    placeOnScreen("boosterAcceptBtnLands", columnX, 396);
-    const double rowY = 890 * Dim::fitScale;
-    placeOnScreen("boosterDeclineBtnPortr", 30, rowY);
-    placeOnScreen("boosterAcceptBtnPortr", 445, rowY);
+    placeOnScreen("boosterDeclineBtnLands", columnX, declineY);
+    placeOnScreen("boosterAcceptBtnLands", columnX, acceptY);
+    placeOnScreen("boosterDeclineBtnPortr", declineX, rowY);
+    placeOnScreen("boosterAcceptBtnPortr", acceptX, rowY);
 
     // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
@@ -130,9 +131,9 @@ void GamePanel::placeBoosters() {
 
     // Place the bar with the booster buttons, and then the buttons on this bar.
     if (isPortrait)
-        placeOnScreen("panelBoosters", 25, 884 * Dim::fitScale);
+        placeOnScreen("panelBoosters", boosterMargin, barY);
     else
-        placeOnScreen("panelBoosters", columnX, 25);
+        placeOnScreen("panelBoosters", columnX, boosterMargin);
     placeBoosterButtons();
 }
 
@@ -200,16 +201,14 @@ void GamePanel::placeBossCountersInOneRow() {
 // Called for a boss level on a landscape screen. Places the boss, the plate below him, and the counters of the level's targets on
 // this plate: two in each row.
 void GamePanel::placeBossCountersInTwoRows() {
-    // All these parts lie at the left edge of the screen. On a longer screen, `margin` is larger, and all parts move to the
-    // right.
-    const double margin = 22 * Dim::fitScale;
-    const double left = margin - 34; // the boss and the counters are placed relative to this position
-    placeChild("boss_stand", left + 106, 456);
-    vegetablesPanel_->setPosition(margin - 8, 487); // the plate
+    // All these parts lie near the left edge of the screen. On a longer screen, they lie farther to the right.
+    const double left = 22 * Dim::fitScale;
+    placeChild("boss_stand", left + 72, 456);
+    vegetablesPanel_->setPosition(left - 8, 487); // the plate
 
     // Find the place of the first counter. If there is only one row, it lies lower.
     const int targetCount = vegetablesPanel_->countVeg; // only the first `targetCount` of the four counters are visible
-    const double firstX = left + 51;
+    const double firstX = left + 17;
     const int firstY = targetCount > 2 ? 506 : 522;
 
     // Place the counters. If the last row has only one counter, this counter lies in the middle of the row.

@@ -58,6 +58,12 @@ rt::TexturePtr textureOfPhoto(const rt::Bitmap& photo) {
     return texture;
 }
 
+// Returns the texture of the player's photo, or the default picture if there is no photo.
+rt::TexturePtr textureOfPlayer(const MobileAvaLoader::Picture& picture) {
+    const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture
+    return photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture);
+}
+
 } // namespace
 
 // At the scores for the first, second and third star, the jar is filled to 25 %, 52 % and 85 %. Without a star, it is filled to
@@ -113,19 +119,13 @@ void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     playerAvatar_ = &score.getChild<Container>("ava");
 
-    // Place the player's picture at the height of the juice. scoreProgress() returns how full the jar is, from 0 to 1. At the
-    // score 0, the jar already contains a little juice, so the result is 0.01.
-    const double startProgress = scoreProgress(0, scoreTargets_);
-    // Container::setY() would truncate the position to whole units. So call the setY() of its base class.
-    playerAvatar_->DisplayObject::setY(avatarStartY - startProgress * avatarClimbHeight);
+    // Place the player's picture at the height of the juice for the score 0.
+    const double juiceHeight = scoreProgress(0, scoreTargets_) * avatarClimbHeight;
+    playerAvatar_->DisplayObject::setY(avatarStartY - juiceHeight); // unlike Container::setY(), this does not round the position
 
-    // Load the player's photo, or the default picture if there is no photo. When it has arrived, showPicture() shows it in the
-    // player's frame.
+    // Load the player's photo, and show it in the frame when it has arrived.
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
-        if (!panel) return;                                          // the level has been closed
-        const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture
-        const rt::TexturePtr texture = photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture);
-        panel->showPicture(texture, *panel->playerAvatar_);
+        if (panel) showPicture(textureOfPlayer(picture), *panel->playerAvatar_); // null: the level has been closed
     });
 
     // Add a VIP badge, which is only visible if the player has a subscription.

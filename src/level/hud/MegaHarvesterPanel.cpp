@@ -24,23 +24,18 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-// Shows the panel that announces the bonus round. Called when the player has met the targets of the level:
-// - If no other dialog is open, the panel appears immediately.
-// - Otherwise, it waits in the queue of dialogs. When the other dialogs have closed, the queue calls this function a second time.
-//   Now the panel appears.
+// Shows the panel that announces the bonus round. Called when the player has met the targets of the level.
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen()) return; // the player has left the level, or the panel is already visible
 
-    // The first call fills in the panel's texts. prepareToShow() returns false if the panel is closing or closed. Then it cannot
-    // appear any more.
-    const bool isClosed = !prepareToShow();
+    const bool isClosed = !prepareToShow(); // also writes the panel's texts
     if (isClosed) return;
     Log::add("Show", className());
 
-    // When the level ends, destroy the panel. A second call does not add this listener again.
+    // When the level ends, destroy the panel.
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
 
-    // Enter the queue. enterQueue() returns true if the panel may appear now, and false if it must wait.
+    // If another dialog is open, wait until it has closed. This function is then called again.
     const bool mustWait = !enterQueue(QueuePlace::Last);
     if (mustWait) return;
 
