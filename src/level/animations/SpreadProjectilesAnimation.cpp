@@ -33,20 +33,14 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
     emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint()); // a small explosion at the start
 
-    // Wait until the projectiles have landed. Each of them reduces this number when it lands.
-    flyingProjectileCount_ = int(affectedCells_->size());
+    flyingProjectileCount_ = int(affectedCells_->size()); // decreases whenever a projectile lands
 
-    // After the flight time, let the turn continue. This object ends when the last projectile has landed, too.
+    // After the flight time, let the turn continue. If a projectile is still flying, this animation ends when it has landed.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
         sendComplete(); // lets the turn continue
-        endIfDone();
+        const bool haveAllLanded = flyingProjectileCount_ == 0;
+        if (haveAllLanded) stopAndRelease();
     });
-}
-
-// A projectile can land after the timer for the flight time has ended, because only the timer continues while the game is in the
-// background.
-void SpreadProjectilesAnimation::endIfDone() {
-    if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
 }
 
 // Lets a projectile fly in an arc to a cell, for example a drop from a broken flask.
@@ -79,7 +73,10 @@ void SpreadProjectilesAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject
 void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) {
     projectile.dispose();
     --flyingProjectileCount_;
-    endIfDone();
+
+    // If the flight time is already over, the last projectile ends the animation. This happens, for example, if the game was in
+    // the background during the flight, because only the timer for the flight time continues there.
+    if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
 }
 
 void SpreadProjectilesAnimation::emitParticles(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {

@@ -27,7 +27,6 @@ protected:
 
 private:
     void throwAllProjectiles();
-    void endIfDone();
 
     int flyingProjectileCount_ = 0;
 };

@@ -35,19 +35,9 @@ namespace {
 constexpr int thawBonus = 3;
 constexpr int thawReportDelay = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
-// The sound that is played when a hit changes an overlay to its next stage.
-struct HitSound {
-    int overlay;
-    const char* sound;
-};
-constexpr HitSound hitSounds[] = {
-    {CellType::FLOWER_1, MSound::UPGRADE_STONE},         {CellType::FLOWER_2, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_RED_1, MSound::UPGRADE_STONE},     {CellType::FLOWER_RED_2, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_RED_3, MSound::UPGRADE_STONE},     {CellType::LEAVES_1, MSound::UPGRADE_LEAVES},
-    {CellType::LEAVES_2, MSound::UPGRADE_LEAVES},        {CellType::MUSHROOM_1, MSound::UPGRADE_MUSHROOM},
-    {CellType::MUSHROOM_2, MSound::UPGRADE_MUSHROOM_V2}, {CellType::MUSHROOM_3, MSound::UPGRADE_MUSHROOM_V3},
-    {CellType::MUSHROOM_4, MSound::MUSHROOM_INFECTION},
-};
+// The sounds of a mushroom that grows. The first sound belongs to CellType::MUSHROOM_1.
+constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGRADE_MUSHROOM_V2, MSound::UPGRADE_MUSHROOM_V3,
+                                          MSound::MUSHROOM_INFECTION};
 
 // The image that flies to the counter of a level target when an overlay or glass has been cleared.
 struct CollectedImage {
@@ -211,45 +201,39 @@ void BubbleCell::updateView() {
 }
 
 // An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match, a bomb or a booster
-// hits the overlay. Despite the function's name, the overlay is damaged: it changes to its next stage. After its last stage, it
-// disappears.
+// hits the overlay. Changes it to its next stage. After its last stage, the overlay disappears.
 void BubbleCell::upgradeCellType() {
-    if (isFlower()) raiseDust();
     const OverlayCode& overlay = *OverlayCode::find(overlay_); // contains the code of the next stage
+    const bool isLastStage = overlay.nextCode == CellType::BLANK;
 
-    // In most stages, a hit only plays a sound and shows the next stage. The table `hitSounds` contains all these stages.
-    const auto hitSound = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
-    if (hitSound != std::end(hitSounds)) {
-        SoundManager::addPostSound(hitSound->sound);
-        return changeCellType(overlay.nextCode);
-    }
+    // These overlays have their own functions, which remove them.
+    if (isSwamp()) return clearSwamp();
+    if (isSpiderWeb()) return clearWeb();
+    if (isCloud() && isLastStage) return collectCloud();
 
-    // In all other stages, more happens. Most of them are last stages, so the overlay disappears: the cell becomes BLANK.
-    // QueueTrackProgress() counts the overlay for the player's quests.
-    switch (overlay_) {
-    case CellType::FLOWER_3: // the last stages of the two kinds of flowers
-    case CellType::FLOWER_RED_4:
-        // If the player must collect flowers, the flower flies to its counter. In levels with a boss, it does not.
-        if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
-        return changeCellType(CellType::BLANK);
-    case CellType::LEAVES_3:
-        SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
-        QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
-        return changeCellType(CellType::BLANK);
-    case CellType::SWAMP: return clearSwamp();
-    case CellType::SWAMP_GENERATOR: // a frog, which creates swamp
-        SoundManager::addPostSound(MSound::SWAMP_REMOVE);
-        QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
-        return changeCellType(CellType::BLANK);
-    case CellType::SPIDER_WEB: return clearWeb();
-    case CellType::CLOUD_1: // the first two stages of a cloud, which does not disappear yet
-    case CellType::CLOUD_2:
+    // Play the sound of the hit. Some overlays are also counted for the player's quests when they disappear.
+    if (isFlower()) {
+        raiseDust();
+        if (!isLastStage)
+            SoundManager::addPostSound(MSound::UPGRADE_STONE);
+        else if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode())
+            collectItem(overlay.targetCode); // plays a sound, and lets the flower fly to the counter of this target
+    } else if (isCloud()) {
         playCloudChange(overlay_);
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
-        return changeCellType(overlay.nextCode);
-    case CellType::CLOUD_3: return collectCloud();
-    default: return; // the cell has no overlay, or its overlay cannot be damaged
+    } else if (isLeaves()) {
+        SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
+        if (isLastStage) QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
+    } else if (isSwampGenerator()) { // a frog, which has only one stage
+        SoundManager::addPostSound(MSound::SWAMP_REMOVE);
+        QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
+    } else if (isMushroom() && overlay_ != CellType::MUSHROOM_5) { // a mushroom grows with each hit
+        SoundManager::addPostSound(mushroomSounds[overlay_ - CellType::MUSHROOM_1]);
+    } else {
+        return; // the cell has no overlay, or its overlay has no next stage
     }
+
+    changeCellType(overlay.nextCode);
 }
 
 // Called when the swamp on this cell was hit. Removes the swamp.
@@ -333,8 +317,8 @@ void BubbleCell::collectItem(int code) {
 // Called when a match, a bomb or a booster has hit the piece in this cell. Collects the piece, and removes the snow and the web
 // on it. `delay`: milliseconds until this happens. Returns true if a piece has been collected now.
 bool BubbleCell::collectElement(int delay) {
-    // A mushroom has grown in this cell and has removed the piece. The turn still waits for this piece, so report that it has
-    // been collected. Also write a warning to the log, because nobody should collect a mushroom.
+    // A mushroom cannot be collected. But the turn waits for a report from this cell, which usually comes from the collected
+    // piece. So send the report here.
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
         reportCollected();
@@ -350,10 +334,10 @@ bool BubbleCell::collectElement(int delay) {
     if (isSnowCovered()) setSnowLevel(0);
     if (isSpiderWeb()) destroySpiderWeb();
 
-    // Take the piece out of the cell. It then disappears with an animation.
+    // Take the piece out of the cell, and collect it.
     if (!ball_) return false;
     const BallPtr piece = std::exchange(ball_, nullptr);
-    piece->collect();
+    piece->collect(); // the piece disappears with an animation, and reports to the turn that it has been collected
     return true;
 }
 

@@ -47,8 +47,8 @@ void sway(rt::DisplayObject& reeds, const ReedLayer& layer) {
 
 // Called when the field shows a swamp. Adds a bush of reeds to the swamp's cell.
 void SwampCell::onCreated() {
-    // Put the layers of reeds on top of each other. Each layer gets its pivot at the lower end of the reeds, because the reeds
-    // will rotate around this point.
+    // Put the layers of reeds on top of each other. The reeds of each layer will rotate around their lower end, so set the pivot
+    // to this point. This does not move them.
     const auto bush = add(rt::make<rt::Sprite>());
     for (const ReedLayer& layer : reedLayers) {
         const auto reeds = bush->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, layer.picture)));
@@ -59,8 +59,11 @@ void SwampCell::onCreated() {
     bush->setScale(bushScale);
     bush->setPosition((cellSize - bush->width()) / 2, cellSize - bush->height());
 
-    // Let the reeds sway. Find the centre of the bush before that, because the rotation of the reeds changes their size.
+    // When the swamp is removed, this sprite will grow around its centre. So set its pivot to the centre. This does not move it
+    // either.
     PivotPoint::center(*this);
+
+    // Let the reeds sway.
     for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), reedLayers[i]);
 }
 

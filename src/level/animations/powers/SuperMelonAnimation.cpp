@@ -63,12 +63,12 @@ void SuperMelonAnimation::sortCellsIntoRings() {
     double farthest = 0;
     for (const BubblePosition& at : *affectedCells_) farthest = std::max(farthest, distance(at));
 
-    // Put each cell into its ring, from 0 to 3. If the farthest cell is 6 cells away, for example, ring 0 contains the cells that
-    // are less than 2 cells away. Ring 1 reaches up to 4 cells, ring 2 up to 6 cells, and ring 3 contains only the farthest
-    // cells.
+    // Put each cell into its ring. The inner rings (0, 1 and 2) are equally wide. The farthest cells form the outer ring (3),
+    // which only the last strike reaches.
+    constexpr int innerRings = strikeCount - 1;
     for (const BubblePosition& at : *affectedCells_) {
-        const double ring = (strikeCount - 1) * distance(at) / farthest; // the next line rounds it down
-        rings_[std::size_t(ring)].push_back(at);
+        const double ring = innerRings * distance(at) / farthest; // for example, 1.5 if the cell is half as far as the farthest
+        rings_[std::size_t(ring)].push_back(at);                  // rounds down
     }
 }
 

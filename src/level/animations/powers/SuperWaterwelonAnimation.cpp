@@ -205,10 +205,9 @@ void SuperWaterwelonAnimation::explode() {
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false);
 
-    // Each explosion plays two of these animations: one for the watermelon's own cell, and one for the cells around it. Only the
-    // second one shows the wave.
-    const bool affectsOtherCells = affectedCells_ != Positions{epicentre_.pos()};
-    if (affectsOtherCells) sendWave(centre);
+    // If the explosion reaches other cells than the watermelon's own cell, a wave spreads over the field.
+    const bool reachesOtherCells = affectedCells_ != Positions{epicentre_.pos()};
+    if (reachesOtherCells) sendWave(centre);
 
     // Show the explosion, shake the screen and throw the pieces away. All this happens at the same time.
     showBlast(centre);
