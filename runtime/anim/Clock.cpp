@@ -35,9 +35,6 @@ struct Clock::Items {
     void addTween(const std::shared_ptr<Tween>& tween) {
         list.push_back({.animatable = tween.get(), .ownedItem = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
     }
-    void addTweenIfMissing(const std::shared_ptr<Tween>& tween) {
-        if (!contains(*tween)) addTween(tween);
-    }
     void addOwned(const std::shared_ptr<Animatable>& item) { list.push_back({.animatable = item.get(), .ownedItem = item}); }
     void addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
         list.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
@@ -66,17 +63,18 @@ struct Clock::Items {
         runGuarded("clock", [&] { animatable.advance(time); }); // may add items, so `item` is invalid from here on
     }
 
-    // Marks an item as removed if it has finished or its owner has ended. If the item was a tween that has finished, returns the
-    // tween that follows it (see Tween::then); null: there is none.
-    std::shared_ptr<Tween> removeIfEnded(std::size_t index) {
+    // Removes an item that has finished, or whose owner no longer exists.
+    void removeIfEnded(std::size_t index) {
         Item& item = list[index];
-        if (item.removed) return {};
         const bool isDead = item.isDead();
-        if (!isDead && !item.animatable->isFinished()) return {};
+        if (item.removed || (!isDead && !item.animatable->isFinished())) return;
         item.removed = hasRemovedItems = true;
-        if (isDead || !item.isTween) return {};
+        if (isDead || !item.isTween) return;
+
+        // A finished tween can be followed by another tween, see Tween::then().
         const auto& callbacks = static_cast<Tween*>(item.animatable)->callbacks_;
-        return callbacks ? std::exchange(callbacks->nextTween, nullptr) : nullptr;
+        const std::shared_ptr<Tween> nextTween = callbacks ? std::exchange(callbacks->nextTween, nullptr) : nullptr;
+        if (nextTween && !contains(*nextTween)) addTween(nextTween);
     }
 
     // Between these two calls, removed items are only marked, so that the indices of all items stay valid.
@@ -158,32 +156,19 @@ void Clock::removeAll() {
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
 // Called in each game step, unless this clock is paused. Advances everything on this clock by `time`: animations, delayed calls
-// and other clocks.
-//
-// These items call functions of the game, which may change the clock at any moment:
-// - If they add an item, it is appended to the list. It advances for the first time in the next step.
-// - If they remove an item, it is only marked as removed. It stays in the list until endLoop(), so no index changes during the
-//   loop.
-// - If they destroy the clock, the list of items still exists until this function ends.
+// and other clocks. These items call functions of the game, which may add and remove items, or destroy this clock.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
-
-    // Keep the list of items in memory, even if the game destroys this clock.
-    const std::shared_ptr<Items> items = items_;
+    const std::shared_ptr<Items> items = items_; // keeps the list in memory if the game destroys this clock
     items->elapsed += time;
 
-    // Advance all items. The list may become longer during the loop.
-    items->beginLoop();
+    items->beginLoop(); // until endLoop(), removed items stay in the list, so that no index changes
     for (std::size_t i = 0; i < items->list.size(); ++i) {
-        if (items->list[i].wasAddedInThisStep()) continue; // the item advances for the first time in the next step
+        if (items->list[i].wasAddedInThisStep()) continue; // new items advance for the first time in the next step
         items->advanceItem(i, time);                       // does nothing if the item was removed
-
-        // If the item has ended, mark it as removed too. A tween can be followed by a next tween, see Tween::then(). Start the
-        // next tween now, unless the game has already put it on this clock.
-        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // null: there is no next tween
-        if (nextTween) items->addTweenIfMissing(nextTween);
+        items->removeIfEnded(i);
     }
-    items->endLoop(); // deletes the removed items from the list
+    items->endLoop();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

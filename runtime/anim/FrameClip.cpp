@@ -38,10 +38,6 @@ void FrameClip::showCurrentFrame() {
 // A frame clip shows several pictures one after the other, like a short film. Its clock calls this function in each game step.
 // `time` is the game time that has passed since the previous step.
 void FrameClip::advance(Ticks time) {
-    // The event COMPLETE below tells the game that the clip has reached its end. A listener may then remove the clip from its
-    // clock or start it again. Both set this flag to true.
-    wasRemovedOrRestarted_ = false;
-
     if (!playing_) return;
     elapsed_ += time;
 
@@ -60,9 +56,10 @@ void FrameClip::advance(Ticks time) {
             return;
         }
 
-        // Otherwise, continue from the beginning, unless a listener has stopped, restarted, removed or disposed of the clip.
+        // Otherwise, continue from the beginning.
         elapsed_ -= duration;
-        dispatch(COMPLETE);
+        wasRemovedOrRestarted_ = false;
+        dispatch(COMPLETE); // a listener may stop, remove, restart or dispose of the clip
         if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
 

@@ -13,18 +13,21 @@ struct TimeState {
     std::uint64_t stepCount = 0;
     bool isStepRunning = false;
     std::atomic<bool> wallClockFollowsGameTime = false;
-    std::atomic<double> wallClockOffset = 0; // wallClock() minus wallClockWithoutOffset()
+    std::atomic<double> wallClockOffset = 0; // wallClock() minus followedClock()
 } timeState;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }
-double wallClockWithoutOffset() { return timeState.wallClockFollowsGameTime ? seconds(timeState.gameTime) : systemClock(); }
+
+// Returns the time of the clock that wallClock() follows, in seconds. This is usually the system clock. In tests, it is the game
+// time: if a test plays an hour of game time within seconds, the game's date and time also advance by an hour.
+double followedClock() { return timeState.wallClockFollowsGameTime ? seconds(timeState.gameTime) : systemClock(); }
 
 } // namespace
 
 Ticks gameTime() { return timeState.gameTime; }
 double gameMilliseconds() { return double(timeState.gameTime) / double(ticksPerMillisecond); }
-double wallClock() { return wallClockWithoutOffset() + timeState.wallClockOffset; }
-void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockWithoutOffset(); }
+double wallClock() { return followedClock() + timeState.wallClockOffset; }
+void setWallClock(double seconds) { timeState.wallClockOffset = seconds - followedClock(); }
 
 // Returns how far the player's local time is ahead of UTC, in minutes. For example, returns 120 for UTC+2.
 int timeZoneMinutes() {
@@ -50,20 +53,14 @@ std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepC
 // The wall clock is the date and time of day that the game uses. Usually, it follows the system clock. Tests call this function
 // with `true`, and the wall clock then follows the game time. So a test can play an hour of game time within seconds, and the
 // game's date and time also advance by an hour.
-//
-// wallClock() returns the time of the chosen clock plus `wallClockOffset`. All these times are in seconds.
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;
-
-    // Choose the clock. Read the current time first, because this choice changes the result of wallClock().
     const double currentTime = wallClock();
     timeState.wallClockFollowsGameTime = on;
-
-    // Choose the offset.
-    // - game time: It starts at 0 when the program starts. The offset adds the time before that, so that the wall clock continues
-    //   at `currentTime`.
-    // - system clock: It already shows the right time, so the offset is 0.
-    timeState.wallClockOffset = on ? currentTime - seconds(gameTime()) : 0;
+    if (on)
+        setWallClock(currentTime); // the game time starts at 0, but the wall clock must continue at the current time
+    else
+        timeState.wallClockOffset = 0; // the system clock already shows the right time
 }
 
 } // namespace steps

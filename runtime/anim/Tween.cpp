@@ -162,16 +162,16 @@ void Tween::setEndValue(std::size_t property, double end) {
     if (property < properties_.size()) properties_[property].endValue = end;
 }
 
-// Makes this tween like a new one, so that the game can use it again for another animation. A tween is an animation that changes
-// properties of an object, such as its position. After this call, the tween has no properties and no callbacks.
+// Makes this tween like a new one, so that the game can use it again for another animation. After this call, the tween has no
+// properties and no callbacks. A callback of this tween may call this function too. The old animation then ends directly after
+// the callback.
 void Tween::clearAndRestart(double seconds, Ease ease) {
-    // Remove the callbacks and properties. One of their functions may be running now and may have called this function. So keep
-    // them in memory until the end of the game step.
+    wasRemovedOrRestarted_ = true; // tells advance() to end the old animation
+
+    // Remove the callbacks and properties. releaseLater() keeps them in memory until the end of the game step, because one of
+    // them may be running now.
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
-
-    // If a callback has called this function, advance() is still running. This flag tells it to stop the old animation.
-    wasRemovedOrRestarted_ = true;
 
     // Set the new duration and easing. All other settings get their default values.
     duration_ = std::max(ticks(seconds), Ticks(0));
@@ -202,40 +202,30 @@ double Tween::progress() const {
 
 // A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
 // tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
-//
-// The game can set three callbacks: onStart, onUpdate and onComplete. A callback may remove or restart this tween, or dispose of
-// its target. wasStopped() then returns true, and this function must end at once.
 void Tween::advance(Ticks time) {
     if (finished_ || !targetRef_) return; // `targetRef_` is false if the target no longer exists
 
-    // Wait until the delay is over. `elapsed_` is negative during the delay. A tween without a duration ends directly after the
-    // delay.
-    elapsed_ += time;
-    if (elapsed_ < 0) return;                   // the delay is not over yet
-    if (elapsed_ == 0 && duration_ > 0) return; // nothing has changed yet
+    // Wait until the delay is over. If it ends exactly now, the animation begins in the next step. Only a tween without a
+    // duration already runs now.
+    elapsed_ += time; // negative during the delay
+    const bool beginsInNextStep = elapsed_ == 0 && duration_ > 0;
+    if (elapsed_ < 0 || beginsInNextStep) return;
 
-    // This becomes true if a callback removes or restarts the tween. wasStopped() checks it.
+    // From here on, the tween calls functions of the game. Each of them may remove or restart the tween, or dispose of its
+    // target. wasStopped() then returns true.
     wasRemovedOrRestarted_ = false;
-
-    // Tell the game that the animation starts.
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
         if (wasStopped()) return;
     }
-
-    // Change the properties of the target. This calls functions of the target, which may stop the tween too.
     runGuarded("tween", [this] { updateProperties(); });
     if (wasStopped()) return;
-
-    // Tell the game about the change.
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (wasStopped()) return;
+    if (wasStopped() || !hasFinishedAllRuns()) return;
 
-    // If the animation is over, tell the game. The callback can have an owner. If this object no longer exists, do not call the
-    // callback.
-    if (!hasFinishedAllRuns()) return;
-    finished_ = true; // set this first, because the callback may restart the tween, which sets it to false again
+    // The animation is over. Its last callback can have an owner, and is not called if this owner no longer exists.
+    finished_ = true; // before the callback, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
     if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
 }

@@ -55,7 +55,15 @@ struct Dispatcher::Listeners final : CountedListenerList {
     template <class Match>
     void remove(Match match) {
         for (const auto& listener : list)
-            if (!listener->removed && match(*listener)) listener->removed = mayHaveDeadListeners = true;
+            if (!listener->removed && match(*listener)) markAsRemoved(*listener);
+        eraseDeadListeners();
+    }
+    void markAsRemoved(Listener& listener) { listener.removed = mayHaveDeadListeners = true; }
+
+    // Between these two calls, removed listeners are only marked, so that the indices of all listeners stay valid.
+    void beginDispatch() { ++dispatchDepth; }
+    void endDispatch() {
+        --dispatchDepth;
         eraseDeadListeners();
     }
 
@@ -156,22 +164,18 @@ void Dispatcher::dispatch(Event& event) {
     event.target = previousTarget;
 }
 
-// Called when an event reaches this object. Calls all listeners that were added to this object for this type of event.
+// Called when an event reaches this object. Calls all listeners that were added to this object for this type of event. A listener
+// may add and remove listeners, or destroy this object.
 void Dispatcher::callOwnListeners(Event& event) {
-    if (!listeners_) return;
-
-    // A listener may do anything, even destroy this object. So keep the list of listeners alive with a pointer.
-    const std::shared_ptr<Listeners> listeners = listeners_;
+    const std::shared_ptr<Listeners> listeners = listeners_; // keeps the list in memory if a listener destroys this object
+    if (!listeners) return;
     Dispatcher* const previousTarget = std::exchange(event.currentTarget, this);
 
-    // A listener may also add and remove listeners while this loop runs. New listeners come to the end of the list, after the
-    // first `count` listeners, and do not receive this event. Removed listeners stay in the list as long as `dispatchDepth` is
-    // above 0. So the index `i` remains valid.
-    const std::size_t count = listeners->list.size();
-    ++listeners->dispatchDepth; // a counter, because a listener may send another event from this object
+    listeners->beginDispatch(); // until endDispatch(), removed listeners stay in the list, so that no index changes
+    const std::size_t count = listeners->list.size(); // listeners that are added from now on do not receive this event
     for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
         Listeners::Listener& listener = *listeners->list[i];
-        if (!listener.owner.isAlive()) listeners->mayHaveDeadListeners = true; // eraseDeadListeners() will delete this listener
+        if (!listener.owner.isAlive()) listeners->markAsRemoved(listener);
         if (!listener.isListeningTo(event.type)) continue;
 
         // Call the listener. If it throws an exception, log the exception and continue with the next listener.
@@ -181,11 +185,8 @@ void Dispatcher::callOwnListeners(Event& event) {
             reportException("listener of " + event.type);
         }
     }
-    --listeners->dispatchDepth;
     event.currentTarget = previousTarget;
-
-    // Now delete the removed listeners. This does nothing if another loop over this list is still running.
-    listeners->eraseDeadListeners();
+    listeners->endDispatch();
 }
 
 } // namespace rt

@@ -76,8 +76,6 @@ struct Armature::Pose {
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
     static constexpr int endless = 0;
     int repetitionsLeft = endless; // includes the current repetition
-    // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
-    int playCallCount = 0;
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
     bool isStateMissing = false;
@@ -132,17 +130,13 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
     Pose& pose = *pose_; // the current position of all bones, and the progress of the animation
 
+    // Start from the beginning.
     state_ = stateName;
     playing_ = true;
-
-    // Count the calls of this function. The game can call it while the old animation is sending an event. After the event, the
-    // old animation sees that this number has changed, and does not continue.
-    ++pose.playCallCount;
-
-    // Set the time back to the beginning.
+    wasRemovedOrRestarted_ = true; // if a listener of the old animation has called this function, the old animation ends now
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
 
-    // If there is no such state, only remember this for advance(), which sends the event COMPLETE.
+    // If there is no such state, only tell advance() to send the event COMPLETE.
     pose.isStateMissing = found == rig_->states.end();
     if (pose.isStateMissing) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
@@ -394,24 +388,20 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
-// Returns false if a listener of LOOP has stopped the animation, started another one, or disposed of the armature.
+// Called when a repetition of the animation has ended, and sends the event LOOP. Returns false if a listener has stopped the
+// animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
-    const int playCallCount = pose_->playCallCount;
+    wasRemovedOrRestarted_ = false;
     dispatch(LOOP, state_);
-    const bool wasPlayCalled = pose_->playCallCount != playCallCount;
-    return isAlive() && playing_ && !wasPlayCalled;
+    return isAlive() && playing_ && !wasRemovedOrRestarted_;
 }
 
-// Called in every game step. Continues the figure's animation. `time` is the time since the last step.
-//
-// This function sends the event LOOP after each repetition, and the event COMPLETE at the end. A listener of these events can
-// stop the animation, start another one, or remove the figure. So this function returns as soon as one of these has happened.
+// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event LOOP after
+// each repetition, and the event COMPLETE after the last one.
 void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // the clock sets this to true if a listener removes the figure from the clock
-
-    // Continue the animations of the figures that the bones carry. These figures send events too.
+    // Continue the animations of the figures that the bones carry. Their listeners may stop or dispose of this figure.
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
 
@@ -438,15 +428,12 @@ void Armature::advance(Ticks time) {
             return finish();
         }
 
-        // Begin the next repetition. startNextRepetition() sends LOOP, and returns false if a listener has stopped or replaced
-        // the animation.
+        // Begin the next repetition. This sends LOOP, and a listener may end the animation.
         pose_->elapsed -= duration;
         const bool continues = startNextRepetition();
-        if (!continues || wasRemovedOrRestarted_) return;
+        if (!continues) return;
     }
-
-    // Move the pictures.
-    updatePose();
+    updatePose(); // moves the pictures
 }
 
 // Takes the figure off the stage for good, together with all its pictures.
