@@ -29,17 +29,16 @@ template <class Call>
 bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
     // A socket's path is limited to 107 bytes, but the folder's path may be longer. So open the folder and use the short path
     // "/proc/self/fd/NUMBER", which leads to the same folder.
-    int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    const int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (folderDescriptor < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
 
-    // Make the call. `socket` is negative if the caller could not create a socket.
-    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const bool succeeded = bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
 
     // Close the folder. This may change `errno`, so restore it afterwards.
     const int callError = errno;
-    closeIfOpen(folderDescriptor);
+    ::close(folderDescriptor);
     errno = callError;
     return succeeded;
 }

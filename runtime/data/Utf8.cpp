@@ -1,6 +1,8 @@
 #include "runtime/data/Utf8.h"
 
+#include <algorithm>
 #include <glib.h>
+#include <iterator>
 
 namespace rt::utf8 {
 
@@ -8,47 +10,45 @@ namespace {
 
 constexpr char32_t replacementCharacter = 0xFFFD;
 
-// Returns how many bytes follow the first byte of a character; 0: no character begins with this byte.
-int followingByteCount(unsigned firstByte) {
-    if (firstByte >= 0xC2 && firstByte < 0xE0) return 1;
-    if (firstByte >= 0xE0 && firstByte < 0xF0) return 2;
-    if (firstByte >= 0xF0 && firstByte < 0xF5) return 3;
-    return 0;
-}
+// The characters that consist of several bytes, by their first byte. All bytes after the second one are from 0x80 to 0xBF.
+struct MultiByteFormat {
+    unsigned minFirst, maxFirst;   // range of the first byte
+    unsigned minSecond, maxSecond; // range of the second byte
+    int followingBytes;            // number of bytes after the first one
+    unsigned characterBits;        // the bits of the first byte that belong to the number of the character
+};
+constexpr MultiByteFormat multiByteFormats[] = {
+    {0xC2, 0xDF, 0x80, 0xBF, 1, 0x1F}, // U+0080 to U+07FF
+    {0xE0, 0xE0, 0xA0, 0xBF, 2, 0x0F}, // U+0800 to U+0FFF
+    {0xE1, 0xEC, 0x80, 0xBF, 2, 0x0F}, // U+1000 to U+CFFF
+    {0xED, 0xED, 0x80, 0x9F, 2, 0x0F}, // U+D000 to U+D7FF
+    {0xEE, 0xEF, 0x80, 0xBF, 2, 0x0F}, // U+E000 to U+FFFF
+    {0xF0, 0xF0, 0x90, 0xBF, 3, 0x07}, // U+10000 to U+3FFFF
+    {0xF1, 0xF3, 0x80, 0xBF, 3, 0x07}, // U+40000 to U+FFFFF
+    {0xF4, 0xF4, 0x80, 0x8F, 3, 0x07}, // U+100000 to U+10FFFF
+};
 
-// Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. Returns U+FFFD if the bytes are
-// invalid. A character consists of one to four bytes. These bytes are valid (in hexadecimal):
-//
-//   first byte   second byte   further bytes
-//   00 to 7F     none          none
-//   C2 to DF     80 to BF      none
-//   E0           A0 to BF      one from 80 to BF
-//   ED           80 to 9F      one from 80 to BF
-//   E1 to EF     80 to BF      one from 80 to BF (without ED)
-//   F0           90 to BF      two from 80 to BF
-//   F1 to F3     80 to BF      two from 80 to BF
-//   F4           80 to 8F      two from 80 to BF
+// Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
+// four bytes. Returns U+FFFD if the bytes are invalid.
 char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+    const auto isBetween = [](unsigned byte, unsigned min, unsigned max) { return byte >= min && byte <= max; };
 
-    // The first byte says how many bytes follow. English letters and digits consist of a single byte.
+    // English letters and digits consist of a single byte.
     const unsigned first = byteAt(position++);
     if (first < 0x80) return first;
-    const int followingBytes = followingByteCount(first);
-    if (followingBytes == 0) return replacementCharacter;
 
-    // Check the second byte. Usually, it is between 0x80 and 0xBF. After four of the first bytes, the range is smaller, see the
-    // table.
-    const unsigned minSecond = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
-    const unsigned maxSecond = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
-    if (byteAt(position) < minSecond || byteAt(position) > maxSecond) return replacementCharacter;
+    // For all other characters, the first byte determines how many bytes follow, and which second bytes are valid.
+    const auto* const format =
+        std::ranges::find_if(multiByteFormats, [&](const auto& f) { return isBetween(first, f.minFirst, f.maxFirst); });
+    if (format == std::end(multiByteFormats)) return replacementCharacter;
+    if (!isBetween(byteAt(position), format->minSecond, format->maxSecond)) return replacementCharacter;
 
     // Put the character together. The first byte contains its highest bits, and each following byte contains 6 more bits. For
     // example, the bytes 0xC3 0xA9 are an "é": 0x03 << 6 | 0x29 is 0xE9, the number of this character.
-    char32_t character = first & (0x3F >> followingBytes); // without the bits that say how many bytes follow
-    for (int i = 0; i < followingBytes; ++i) {
-        const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80; // true for bytes from 0x80 to 0xBF
-        if (!isFollowingByte) return replacementCharacter;
+    char32_t character = first & format->characterBits;
+    for (int i = 0; i < format->followingBytes; ++i) {
+        if (!isBetween(byteAt(position), 0x80, 0xBF)) return replacementCharacter;
         character = character << 6 | (byteAt(position) & 0x3F);
         ++position;
     }
@@ -129,7 +129,8 @@ std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_
 // Returns true if `a` comes before `b` when texts are sorted by their UTF-16 code units. Some servers sort texts in this order.
 // The texts `a` and `b` themselves are in UTF-8.
 bool lessUtf16(std::string_view a, std::string_view b) {
-    // In UTF-16 order, the characters from U+E000 to U+FFFF come after all others. So they get the highest sort keys.
+    // UTF-16 stores a character above U+FFFF as two code units, and the first one is below 0xE000. So the characters from U+E000
+    // to U+FFFF come after all others, and get the highest sort keys.
     const auto sortKey = [](char32_t c) { return c >= 0xE000 && c <= 0xFFFF ? c + 0x110000 : c; };
 
     // Compare the texts character by character. The first difference decides.

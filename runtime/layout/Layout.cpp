@@ -79,25 +79,18 @@ struct Placement {
 Placement placementOf(const Matrix& m, Point origin = {}) {
     const Point position = m.apply(origin);
 
-    // (a, b) is the direction of the element's x axis, and (c, d) is the direction of its y axis. Their lengths are the scales.
-    // The angle of the x axis is the rotation.
-    Placement placement{position.x, position.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d),
-                        std::atan2(m.b, m.a) * 180 / std::numbers::pi};
-
-    // If the element is not mirrored, this is the result.
+    // (a, b) is the element's x axis, and (c, d) is its y axis. Their lengths are the scales. The angle of the x axis is the
+    // rotation.
+    const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
+    const double rotation = std::atan2(m.b, m.a) * 180 / std::numbers::pi;
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
-    if (!isMirrored) return placement;
+    if (!isMirrored) return {position.x, position.y, scaleX, scaleY, rotation};
 
-    // A mirrored element has one negative scale, either scaleX or scaleY. Both ways can describe the same picture, but their
-    // rotations differ by 180 degrees. Choose the way with the smaller rotation. For example, an element that is only mirrored
-    // from left to right gets scaleX = -1 and the rotation 0, instead of scaleY = -1 and the rotation 180.
-    if (std::abs(placement.rotation) > 90) {
-        placement.scaleX = -placement.scaleX;
-        placement.rotation += placement.rotation > 0 ? -180 : 180;
-    } else {
-        placement.scaleY = -placement.scaleY;
-    }
-    return placement;
+    // A mirrored element can be described in two ways: with a negative scaleY, or with a negative scaleX and the opposite
+    // rotation. Choose the smaller rotation, so that an element that is only mirrored from left to right is not rotated.
+    const double oppositeRotation = rotation > 0 ? rotation - 180 : rotation + 180;
+    if (std::abs(rotation) <= std::abs(oppositeRotation)) return {position.x, position.y, scaleX, -scaleY, rotation};
+    return {position.x, position.y, -scaleX, scaleY, oppositeRotation};
 }
 
 // Returns a length such as the font size, multiplied by `scale`. `fallback` is the length if the property is missing.
@@ -155,6 +148,7 @@ struct TextLines {
 //   </text>
 //
 // The result is the text "Hello,\nmy friend" with the baselines 20 and 40. A baseline is the line on which the letters stand.
+// Before the first call, `lines` must already contain a baseline for the first line.
 void appendLines(pugi::xml_node node, TextLines& lines) {
     for (const auto part : node.children()) {
         // Append the text that stands directly in this element. Only a <tspan> element can contain further text.
@@ -167,21 +161,13 @@ void appendLines(pugi::xml_node node, TextLines& lines) {
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
 
-        // There are three cases:
-        // - There is no text yet: The element begins the first line. `baselines` already contains an entry for this line, so only
-        //   correct it.
-        // - The element has an "x" or another baseline: It begins a new line.
-        // - Otherwise, it continues the current line in another style.
-        const bool isOwnLine = part.attribute("x") || baseline != lastBaseline;
-        const bool isFirstLine = lines.text.empty();
-        if (isFirstLine) {
+        const bool hasOwnPlace = part.attribute("x") || baseline != lastBaseline;
+        if (lines.text.empty()) { // the element begins the first line, which already has an entry in `baselines`
             lines.baselines.back() = baseline;
-        } else if (isOwnLine) {
+        } else if (hasOwnPlace) { // the element begins another line
             lines.text += '\n';
             lines.baselines.push_back(baseline);
-        }
-
-        // Append the text of the <tspan> element.
+        } // otherwise, it continues the current line in another style
         appendLines(part, lines);
     }
 }

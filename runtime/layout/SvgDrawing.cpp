@@ -401,7 +401,7 @@ bool isSlowToRender(std::string_view svg) {
 }
 
 // Draws an SVG document into a picture. Logs an error if this fails.
-// - area: the part of the drawing that the document shows
+// - area: the position and size of the document, in the drawing's coordinates
 // - place: converts the drawing's coordinates to pixels of the picture
 // - name: the drawing's name for the error message
 void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Matrix& place, const std::string& name) {
@@ -410,13 +410,15 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
     const std::unique_ptr<RsvgHandle, ink::Release<g_object_unref>> handle(
         rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
 
-    // Draw the document. The viewport is the same as `area`, so the document is not scaled. Only `place` moves and scales it.
     if (handle) {
+        // From here on, use the drawing's coordinates.
         const ink::Context cr = ink::contextOn(into);
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
         cairo_transform(cr.get(), &matrix);
-        const RsvgRectangle viewport{area.x, area.y, area.width, area.height};
-        rsvg_handle_render_document(handle.get(), cr.get(), &viewport, &error);
+
+        // Draw the document into the rectangle `area`.
+        const RsvgRectangle rectangle{area.x, area.y, area.width, area.height};
+        rsvg_handle_render_document(handle.get(), cr.get(), &rectangle, &error);
     }
 
     if (error) log::error("{} cannot be drawn: {}", name, error->message);

@@ -26,7 +26,6 @@ struct FilterResult {
 
     // True for a copy of the drawing that was changed, for example a shadow.
     bool isChangedCopy() const { return hasSourceShape && !isUnchangedSource; }
-    bool isRectangleOfOneColor() const { return !hasSourceShape; }
     void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
     void setColor(const FilterResult& flood) {
         hasOwnColor = true;
@@ -225,40 +224,24 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
 // - area: the area that the drawing covers without the filter
 // - place: converts the filter's coordinates to the coordinates of `area` and of the result
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
-    // A filter puts several images on top of each other, for example the drawing itself and its shadow.
-    const std::vector<FilterResult> images = imagesOf(filter);
-
-    // Ignore filters that also paint a rectangle in one colour. The game's drawings do not use them.
-    const bool paintsRectangle = std::ranges::any_of(images, &FilterResult::isRectangleOfOneColor);
-    if (paintsRectangle) return area;
-
-    // The filter contains lengths, for example the strength of a blur. To convert them, multiply them by `scale`. The formula is
-    // the square root of the factor by which `place` enlarges areas. For example, if a square becomes 4 times as large, its sides
-    // become 2 times as long.
+    // The factor by which `place` enlarges lengths. It is the square root of the factor by which `place` enlarges areas.
     const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
 
-    // Find the rectangle that contains all images.
+    // A filter puts several copies of the drawing on top of each other, for example the drawing itself and its shadow. Find the
+    // rectangle that contains all copies.
     Rect bounds;
-    for (const FilterResult& image : images) {
-        // Each image is a copy of the drawing. It can be larger than the drawing for two reasons:
-        // - The filter has made the shape thicker. `spread` is the additional length on each side.
-        // - The filter has blurred the image. `blurX` and `blurY` are the standard deviations of the blur. The blurred edge
-        //   reaches 2.83 times as far.
-        constexpr double blurReach = 2.83;
+    for (const FilterResult& image : imagesOf(filter)) {
+        // A copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
+        constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
         const double growthX = (image.blurX * blurReach + image.spread) * scale;
         const double growthY = (image.blurY * blurReach + image.spread) * scale;
 
-        // The filter may also have moved the image, for example a shadow.
+        // The filter may also have moved the copy, for example a shadow.
         const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
-
-        // Add the image's rectangle.
         bounds = bounds.united(
             {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
-
-    // An SVG filter also has a region, and draws nothing outside it. So cut off what lies outside.
-    const Rect region = filterRegion(filter, area, place);
-    return bounds.intersected(region);
+    return bounds.intersected(filterRegion(filter, area, place)); // a filter draws nothing outside its region
 }
 
 } // namespace rt::svg

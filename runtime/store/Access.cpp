@@ -19,14 +19,12 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
     std::error_code error; // with this parameter, the functions below throw no exceptions
 
-    // If `root` does not exist yet, the game will create it. So go up to the nearest folder that exists, at most to "/".
-    //
-    // symlink_status() also finds a broken link. Stop there too, because the game cannot create a folder with the same name.
+    // Check `root`. If it does not exist yet, the game will create it, and must be able to write to the nearest folder above it
+    // that exists. A broken link with the same name also counts as existing, because the game could not create the folder.
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
-
-    // Check this folder.
-    if (isUnwritable(existing)) return root;
+    const bool canUseRoot = !isUnwritable(existing);
+    if (!canUseRoot) return root;
 
     // Check the subfolder.
     const fs::path subfolder = fs::path(root) / path;
