@@ -35,16 +35,19 @@ void AtlasPicture::trim() {
             bottom = y + 1;
         }
 
-    // If no pixel is visible, keep only the upper left pixel. The picture needs a place in the atlas even if it is empty, because
-    // it may be a frame of an animation.
     empty_ = right == 0;
-    if (empty_) left = top = 0;
-
-    // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
-    left = std::max(left - 1, 0);
-    right = std::min(right + 1, pixels_.width());
-    top = std::max(top - 1, 0);
-    bottom = std::min(bottom + 1, pixels_.height());
+    if (empty_) {
+        // No pixel is visible. Keep only the upper left pixel. The picture needs a place in the atlas even if it is empty,
+        // because it may be a frame of an animation.
+        left = top = 0;
+        right = bottom = 1;
+    } else {
+        // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
+        left = std::max(left - 1, 0);
+        right = std::min(right + 1, pixels_.width());
+        top = std::max(top - 1, 0);
+        bottom = std::min(bottom + 1, pixels_.height());
+    }
 
     // Copy the rectangle into a smaller bitmap, row by row.
     rt::Bitmap kept(right - left, bottom - top);

@@ -151,11 +151,11 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
     // Draw the regions on all processor cores at the same time.
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
-        // A region with density 2 gets twice as many pixels as usual, so that it looks sharper.
+        // A region with density 2 gets twice as many pixels per game unit as usual (`scale`), so that it looks sharper. The atlas
+        // contains the density, so that the game can still show the region in its normal size.
         const double density = regions_[i].density * shrinkFactor;
-        const double pixelsPerUnit = density * scale;
-        drawn[i] = drawRegion(regions_[i], pixelsPerUnit);
-        drawn[i]->setDensity(density); // lets the game show the region in its normal size
+        drawn[i] = drawRegion(regions_[i], scale * density);
+        drawn[i]->setDensity(density);
     });
 
     // Each drawing must be visible in at least one region. An animated drawing has one region for each frame, and some of these

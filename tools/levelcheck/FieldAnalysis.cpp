@@ -12,7 +12,9 @@ using namespace hollyfen;
 namespace {
 
 bool isInField(int row, int column) { return row >= 0 && row < fieldSize && column >= 0 && column < fieldSize; }
-bool isDropKey(int key) { return KeyCellType::isAnyDropKeyType(key); }
+
+// A level can mark the cells through which new pieces enter the field. `keyCode` is the cell's code in the level's `keyMap`.
+bool isMarkedAsEntrance(int keyCode) { return KeyCellType::isAnyDropKeyType(keyCode); }
 
 // Returns the number of cells for which `test(row, column)` is true.
 template <class Test>
@@ -27,7 +29,7 @@ int countCells(Test test) {
 
 FieldAnalysis::FieldAnalysis(const LevelData& level) : level_(level) {
     if (level.keyMap)
-        for (const auto& row : *level.keyMap) hasDropKeys_ |= std::ranges::any_of(row, isDropKey);
+        for (const auto& row : *level.keyMap) hasMarkedEntrances_ |= std::ranges::any_of(row, isMarkedAsEntrance);
     findFillableCells();
     findRemovableOverlays();
 }
@@ -45,7 +47,7 @@ bool FieldAnalysis::staysBlocked(int row, int column) const {
 }
 
 bool FieldAnalysis::isPieceEntrance(int row, int column) const {
-    if (hasDropKeys_) return isDropKey(keyCode(row, column));
+    if (hasMarkedEntrances_) return isMarkedAsEntrance(keyCode(row, column));
     for (int above = 0; above < row; ++above)
         if (isCell(above, column)) return false;
     return true;
@@ -55,10 +57,10 @@ bool FieldAnalysis::isPieceEntrance(int row, int column) const {
 bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
-    // Some levels mark the cells through which new pieces enter the field (drop keys). In such a level, columns without a drop
-    // key are filled from the sides, so return true. For columns with a drop key, the result does not matter: they are filled
-    // from above.
-    return hasDropKeys_;
+    // Some levels mark the cells through which new pieces enter the field. In such a level, columns without a marked cell are
+    // filled from the sides, so return true. For columns with a marked cell, the result does not matter: they are filled from
+    // above.
+    return hasMarkedEntrances_;
 }
 
 // Finds all cells that new pieces can reach.
@@ -93,7 +95,7 @@ void FieldAnalysis::markFillable(int row, int column) {
 bool FieldAnalysis::canMatchAt(int row, int column) const {
     // Returns true if the cell can contain a piece that takes part in a match.
     const auto canMatch = [this](int r, int c) {
-        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && !staysCovered(r, c);
+        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && canUncover(r, c);
     };
 
     // The match can begin at this cell, or one or two cells before it. Try each of these places, first in the row, and then in
@@ -105,11 +107,11 @@ bool FieldAnalysis::canMatchAt(int row, int column) const {
     return false;
 }
 
-// Returns true if the cell has an overlay, such as a cloud, that needs a match in a neighbouring cell, but the player can make no
-// such match. Until findRemovableOverlays() has finished, also returns true for overlays that have not been examined yet.
-bool FieldAnalysis::staysCovered(int row, int column) const {
+// Returns false if the cell has an overlay, such as a cloud, that needs a match in a neighbouring cell, but the player can make
+// no such match. Until findRemovableOverlays() has finished, also returns false for overlays that have not been examined yet.
+bool FieldAnalysis::canUncover(int row, int column) const {
     const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
-    return needsMatchBeside && !removableOverlays_[std::size_t(row)][std::size_t(column)];
+    return !needsMatchBeside || removableOverlays_[std::size_t(row)][std::size_t(column)];
 }
 
 // Finds the overlays that the player can remove. An overlay covers a cell, for example a cloud. The player removes it with a
@@ -194,31 +196,27 @@ bool FieldAnalysis::isTargetCreated(int target) const {
     if (target == CellTarget::WEB && !spidersThrowWebs) return false;
 
     const auto createsTarget = [&](int row, int column) {
-        return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target;
+        const int createdObstacle = overlay(row, column).spawnedCode; // 0: the cell contains no such animal
+        return createdObstacle != 0 && OverlayCode::find(createdObstacle)->targetCode == target;
     };
     return countCells(createsTarget) > 0;
 }
 
 // Returns how many obstacles of the kind `target` the player can remove, for example how many clouds. If the level asks for more,
 // the player cannot win.
-//
-// A cell consists of layers. The ground is at the bottom, and an overlay can cover the cell. Both can be obstacles:
-// - Glass is a kind of ground. The player removes it with a match in the same cell.
-// - All other obstacles are overlays. The player removes most of them, for example clouds, with a match in a neighbouring cell.
-//   A spider's web needs a match in the same cell.
 int FieldAnalysis::removableObstacleCount(int target) const {
     // Frogs and spiders create new obstacles again and again. So there is no limit if one of them creates this kind.
     if (isTargetCreated(target)) return unlimited;
 
     // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {
-        // The obstacle can be glass.
+        // Glass is the ground of a cell. The player removes it with a match in the same cell.
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column);
 
-        // Otherwise, it is an overlay. staysCovered() returns true if the overlay needs a match beside it, but none is possible.
+        // All other obstacles, such as clouds, are overlays that cover a cell.
         const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;
-        return hasObstacle && !staysCovered(row, column);
+        return hasObstacle && canUncover(row, column);
     });
 }
 

@@ -34,7 +34,7 @@ private:
     bool canReachExit(int row, int column, Cells& seen) const;
     void findFillableCells();
     void findRemovableOverlays();
-    bool staysCovered(int row, int column) const; // true if the player cannot remove the cell's breakable overlay
+    bool canUncover(int row, int column) const; // false if the player cannot remove the cell's breakable overlay
     bool isPieceEntrance(int row, int column) const;
     bool canPiecesSlideInto(int row, int column) const;
     void markFillable(int row, int column);
@@ -42,7 +42,7 @@ private:
     bool isTargetCreated(int target) const;
 
     const hollyfen::LevelData& level_;
-    bool hasDropKeys_ = false;
+    bool hasMarkedEntrances_ = false;
     Cells fillableCells_{}, removableOverlays_{};
 };
 

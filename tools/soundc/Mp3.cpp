@@ -50,13 +50,15 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     if (lame_init_params(lame.get()) < 0) throw std::runtime_error("the MP3 encoder does not accept the settings");
 
     // Encode the sound into `bytes`. `size` is the number of bytes so far. It is negative if there was an error.
-    std::vector<unsigned char> bytes(audio.size() * 5 / 4 + 16384);
+    const std::size_t maxSize = audio.size() * 5 / 4 + 16384; // the encoder needs at most 1.25 bytes per sample and 14,400 more
+    std::vector<unsigned char> bytes(maxSize);
     int size = lame_encode_buffer_ieee_float(lame.get(), audio.left.data(), audio.right.data(), int(audio.size()), bytes.data(),
                                              int(bytes.size()));
     if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size); // writes the rest
     if (size < 0) throw std::runtime_error("the MP3 encoder failed");
 
-    // Fill the first block of the file, which the encoder has reserved. This block tells MP3 players how much silence to skip.
+    // The first block of the file tells MP3 players how much silence to skip. The encoder has left this block empty, because it
+    // only knows the content now. So overwrite the block.
     lame_get_lametag_frame(lame.get(), bytes.data(), bytes.size());
 
     // Write a new file with the sound and the tag. The old file stays complete until the new file is finished.

@@ -114,16 +114,14 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
 
-    // Go through the notes from the last to the first. So it is already known when the next note with the same key starts.
-    // `nextStart` contains this time for each key.
+    // Each note must end before the next note with the same key starts. Otherwise, the end of the first note would also stop the
+    // second note. So go through the notes from the last to the first, and remember for each key when its next note starts.
     std::map<int, double> nextStart;
     for (const Note& note : notes | std::views::reverse) {
-        const double firstPitch = note.keys.front(); // if there are more keys, the note glides to them, see addPitchBends()
-        const int key = std::clamp(int(std::lround(firstPitch)), 0, 127);
+        const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127); // the pitch at the start of the note
 
         // Calculate how many seconds the note sounds.
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
-        // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
 
