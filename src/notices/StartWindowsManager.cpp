@@ -114,20 +114,21 @@ void StartWindowsManager::showFrontWindow() {
         const Window& window = *queue_.front();
 
         // The game shows only a few of these windows until the application exits. If there were enough, skip this window.
-        const bool isLimitReached = window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN;
+        const bool isLimitReached = window.countsTowardsLimit && shownInThisRun_ >= MAX_WINDOWS_PER_RUN;
         if (!isLimitReached) {
             // During a tutorial, all windows wait. Some windows also wait until the player returns to the map.
             const bool isTutorialOpen = HelperHF::onScreen;
             const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
             if (mustWait) return tryAgainLater();
 
-            // Open the window. When it closes, close_window() continues with the next window.
-            const bool hasOpened = show(window);
-            if (hasOpened) return;
+            if (window.opener) {
+                const bool hasOpened = open(window); // also counts the window
+                if (hasOpened) return;               // when it closes, close_window() continues with the next window
+            } else {
+                countAsShown(window); // this is the sales window, which opens by itself in the main menu
+            }
         }
-
-        // The queue does not wait for this window: it was skipped, could not open, or is opened by other code.
-        removeFrontWindow();
+        removeFrontWindow(); // continue with the next window
     }
 }
 
@@ -139,25 +140,18 @@ void StartWindowsManager::tryAgainLater() {
     retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
 }
 
-// Returns false if the next window in the queue need not wait for this window.
-bool StartWindowsManager::show(const Window& window) {
-    if (window.opener) return open(window);
-    storeAsShown(window); // the sales window opens by itself in the menu, so the queue only counts it
-    return false;
-}
-
 // Returns false if the window has not opened, for example because an offer has ended.
 bool StartWindowsManager::open(const Window& window) {
     frontState_ = FrontState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();
     frontState_ = hasOpened ? FrontState::Opened : FrontState::Waiting;
-    if (hasOpened) storeAsShown(window);
+    if (hasOpened) countAsShown(window);
     return hasOpened;
 }
 
-void StartWindowsManager::storeAsShown(const Window& window) {
-    if (window.countsTowardsLimit) ++shownCount_;
+void StartWindowsManager::countAsShown(const Window& window) {
+    if (window.countsTowardsLimit) ++shownInThisRun_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});
 }

@@ -25,15 +25,14 @@ private:
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
     void tryAgainLater();
-    bool show(const Window& window);
     bool open(const Window& window);
-    void storeAsShown(const Window& window);
+    void countAsShown(const Window& window); // also stores the time, see `DELAY_SHOW`
     void removeFrontWindow();
 
     enum class FrontState { Waiting, Opening, Opened };
     std::deque<const Window*> queue_;
     FrontState frontState_ = FrontState::Waiting;
-    int shownCount_ = 0;
+    int shownInThisRun_ = 0; // number of windows since the application was started
     rt::TimerId retryTimer_ = 0;
 };
 

@@ -23,26 +23,20 @@ void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
     Shell::get().freezeAll();                              // disables touches on the map until the pop-up closes
 
-    // Build the pop-up again if it no longer fits, for example because the screen was rotated. This also calls fillLayout(),
-    // which can close the pop-up. A closing pop-up enables touches on the map again, so there is nothing left to do here.
+    // Build the pop-up again if it no longer fits, for example because the screen was rotated.
     if (needsRebuild()) rebuildWindow();
-    if (isClosingOrClosed()) return;
+    if (isClosingOrClosed()) return; // the pop-up has closed itself while it was built
 
-    // Let the pop-up slide in.
+    // Let the pop-up slide in. Put it in front of a dark area, which covers all other windows.
     topmostPopup_ = this;
     slideIn();
-    listenToResize();
-
-    // Add the dark area first and then the pop-up, so that the pop-up is in front.
+    listenToResize(); // keeps the pop-up in the middle of the screen
     darkenWindowsBehind();
     layer()->add(sharedPointer<BasePopUp>());
 
-    // Enter the pop-up into `createdDialogs()`, the list of all open windows. Remove it first, because the list already contains
-    // the pop-up if it is shown again.
-    removeManualFromCreatedDialogs(*this);
+    // Tell the game and the subclass that the pop-up is on the screen.
     addManualToCreatedDialogs(*this);
-
-    onShow(); // tells the subclass that the pop-up appears
+    onShow();
 }
 
 // Lets the pop-up slide from above the screen to the middle of the screen. If show() is called for an open pop-up, it slides in
@@ -89,26 +83,26 @@ void BasePopUp::finishHiding() {
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     removeFromScreen();
 
-    // Subclasses can override onHideCompleteHandler(). If it throws an exception, runGuarded() logs the exception.
+    // Let the game continue, and destroy the pop-up. Some subclasses do something else first. If this throws an exception, the
+    // pop-up is not closed yet, so leave out the subclass and try again.
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
-
-    // The function of this class sets the state to HIDDEN. If an exception has prevented this, call the function now.
-    const bool wasHandlerCalled = state_ == HIDDEN;
-    if (!wasHandlerCalled) BasePopUp::onHideCompleteHandler();
+    const bool isClosed = state_ == HIDDEN;
+    if (!isClosed) BasePopUp::onHideCompleteHandler();
 }
 
 // Called when the pop-up has slid out.
 void BasePopUp::removeFromScreen() {
+    const bool wasTopmost = topmostPopup() == this; // true if no other pop-up was in front of it
+
     // Stop everything that moves the pop-up, and take it off the screen.
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
 
-    // Update the windows behind it.
-    placeShade(); // moves the dark area behind the next window, or removes it if no window is left
-    const bool wasInFrontOfOtherPopups = topmostPopup() == this;
-    if (wasInFrontOfOtherPopups) topmostPopup_ = topmostWindow<BasePopUp>(); // null if no pop-up is left
+    // Another window may be in front now. Move the dark area directly behind it. If no window is left, remove the dark area.
+    placeShade();
+    if (wasTopmost) topmostPopup_ = topmostWindow<BasePopUp>(); // null if no pop-up is left
 }
 
 void BasePopUp::destruct() {

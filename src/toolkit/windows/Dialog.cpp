@@ -81,7 +81,10 @@ bool Dialog::hasAnyDialog() {
     return !createdDialogs_.empty();
 }
 
-void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs_.push_back(dialog.sharedPointer<Dialog>()); }
+void Dialog::addManualToCreatedDialogs(Dialog& dialog) {
+    removeManualFromCreatedDialogs(dialog); // a pop-up is already in the list if it is shown again
+    createdDialogs_.push_back(dialog.sharedPointer<Dialog>());
+}
 
 void Dialog::removeManualFromCreatedDialogs(const Dialog& dialog) {
     std::erase_if(createdDialogs_, [&dialog](const auto& listed) { return listed.get() == &dialog; });
@@ -207,18 +210,11 @@ void Dialog::showShifted() { showLater(QueuePlace::Second); }
 bool Dialog::prepareToShow() {
     const bool isFirstCall = state_ == CREATED;
     if (isFirstCall) {
-        state_ = WAITING; // must be set first, because rebuildWindow() does not fill a window in the state CREATED
-
-        // The window already has its pictures and buttons since it was created. They no longer fit if the screen was rotated
-        // since then, or if the player has gone to another screen. In this case, rebuildWindow() creates them again, and then
-        // also calls fillLayout().
-        //
-        // Otherwise, only call fillLayout(), in which each window writes its texts. If this function throws an exception,
-        // runGuarded() logs it. The window still appears, so that the player can close it.
+        state_ = WAITING; // from now on, the window waits until it can appear
         if (needsRebuild())
-            rebuildWindow();
+            rebuildWindow(); // for example because the screen was rotated; also calls fillLayout()
         else
-            rt::runGuarded("filling a window", [this] { fillLayout(); });
+            rt::runGuarded("filling a window", [this] { fillLayout(); }); // after an exception, the window still appears
     }
     return !isClosingOrClosed();
 }
@@ -231,25 +227,20 @@ void Dialog::showLater(QueuePlace place) {
 
 // Called shortly after show(). Lets the window appear, if possible. Windows appear one after the other, and wait in a queue until
 // it is their turn. `place`: the window's place in this queue.
-//
-// This function can be called several times for the same window:
-// - When the window is new. It then enters the queue, and appears immediately if no other window is there.
-// - When the windows before it have closed. It is then already in the queue, and appears.
-// - Again a short time later, whenever the window could not appear.
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
 
     const bool isBlocked = areAllWindowsBlocked(); // true if no window can appear now, for example because the game is loading
-    const bool fitsScreen = canAppearOnCurrentScreen(); // false if only this window cannot appear now
-    if (isBlocked || !fitsScreen) {
-        // If only this window cannot appear, it must not hold up the others. So if it is in the queue, remove it for now.
-        if (!fitsScreen) leaveQueue();
+    const bool fitsScreen = canAppearOnCurrentScreen();
 
-        // Call this function again later.
-        return tryToShowLater(place, isBlocked ? blockedRetryDelay : otherScreenRetryDelay);
-    }
+    // While this window waits until the player goes to another screen, the other windows in the queue need not wait for it.
+    if (!fitsScreen) leaveQueue();
 
-    // Put the window into the queue. If it is now the first, let it appear. Otherwise, it waits for the windows before it.
+    // If the window cannot appear now, call this function again later.
+    if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
+    if (!fitsScreen) return tryToShowLater(place, otherScreenRetryDelay);
+
+    // Put the window into the queue. If other windows are before it, show() is called again when they have closed.
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify();
 }
@@ -264,18 +255,15 @@ bool Dialog::canAppearOnCurrentScreen() const {
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
-// Windows appear one after the other. The first window in the queue is on the screen, and the others wait. Called when this
-// window wants to appear. Returns true if it may appear now. There are three cases:
-// - The window is new, and the queue is empty: it enters the queue and may appear.
-// - The window is new, and other windows are in the queue: it enters the queue and must wait.
-// - The window is already in the queue: it has waited, and now it is its turn. It may appear.
+// Called when this window wants to appear. Windows appear one after the other: the first window in the queue is on the screen,
+// and the others wait. Returns true if this window may appear now.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
 
-    // The third case: the window has waited. Move it to the beginning of the queue.
-    const bool hasWaited = std::ranges::find(queue_, self) != queue_.end();
-    if (hasWaited) {
-        std::erase(queue_, self);
+    // If the window is already in the queue, show() was called again, usually because it is the window's turn. Then it becomes
+    // the first in the queue, whatever its place was before, and may appear.
+    const bool wasInQueue = std::erase(queue_, self) > 0;
+    if (wasInQueue) {
         queue_.insert(queue_.begin(), self);
         return true;
     }
@@ -295,20 +283,18 @@ void Dialog::appearAndNotify() {
     setTouchable(false);
     appear(); // starts the slide
 
-    // Tell the subclass. It can override these two functions. They can already close or even destroy the window again.
+    // Tell the subclass. It can close or even destroy the window in these two functions.
     rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
-    if (isDisposed()) return; // the window was destroyed
+    if (isDisposed()) return; // the subclass has destroyed the window
 
-    // The window is on the screen. So disable touches on the map behind it, and add it to `createdDialogs()`, the list of all
-    // windows on the screen. This also applies to a window that is already closing, because it is visible until it has slid out.
-    // But only an open window becomes the current window. The order of these three lines does not matter.
-    Shell::get().onWindowShown();
-    if (!isClosingOrClosed()) current_ = this;
-    addManualToCreatedDialogs(*this);
+    // Tell the rest of the game.
+    Shell::get().onWindowShown();              // disables touches on the map behind the window
+    if (!isClosingOrClosed()) current_ = this; // the open window, unless the subclass has closed it
+    addManualToCreatedDialogs(*this);          // the list of all visible windows, even if they are closing
 }
 
 // Puts the window in front of the other windows and lets it slide in.
@@ -483,9 +469,9 @@ void Dialog::returnToWindowBehind() {
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
     if (isFirstInQueue) current_ = windowInFront;
 
-    // The shade may have faded out together with the closed window. Fade it in again, unless the shade is already fading.
-    const bool isShadeFading = tweenClock().hasTweens(&shade());
-    if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+    // The shade may have faded out together with the closed window. Fade it in again, unless another window already does this.
+    const bool isAlreadyFadingIn = tweenClock().hasTweens(&shade());
+    if (!isAlreadyFadingIn) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
@@ -599,12 +585,9 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called when the window is destroyed. What is left to do depends on the window:
-// - It has closed before, as usual: almost nothing, because the next window was already shown at that time.
-// - It is still on the screen: remove it, and show the next window.
-// - It waits in the queue: remove it from the queue. If it was the first, show the next window.
+// Called when the window is destroyed. Usually, it has closed before. But it can also be destroyed while it is on the screen or
+// waits in the queue.
 void Dialog::removeFromScreenAndQueue() {
-    // Find out which case this is, before the next steps change it.
     const bool hasClosedBefore = state_ == HIDDEN;
     const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
 
@@ -612,9 +595,8 @@ void Dialog::removeFromScreenAndQueue() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     std::erase(queue_, sharedPointer<Dialog>());
-    if (hasClosedBefore) return;
+    if (hasClosedBefore) return; // everything else was done when the window closed
 
-    // If the window is still on the screen, remove it.
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
         Dim::autoOrient = true; // the screen may rotate again; this is forbidden while a window slides in or out
@@ -622,10 +604,8 @@ void Dialog::removeFromScreenAndQueue() {
         returnToWindowBehind(); // the window behind it is now in front
     }
 
-    // Show the next window in the queue, because it has waited for this window.
-    if (isOnScreen || wasFirstInQueue) showNextInQueue();
-
-    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
+    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
+    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {

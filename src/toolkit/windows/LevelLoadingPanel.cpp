@@ -37,9 +37,9 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        // A new panel shows neither the loading screen nor the spinner.
-        onScreen = shownWithoutCook = false;
-        forgetAllRequests(); // no request needs the spinner any more
+        onScreen = false;         // the loading screen is not shown yet
+        shownWithoutCook = false; // the spinner is not shown yet
+        forgetAllRequests();      // no request needs the spinner any more
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
@@ -256,13 +256,13 @@ void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
 
 // Shows the spinner, a rotating wait symbol, and blocks all touches.
 void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
-    // Usually, a timer hides the spinner after seven seconds. But while `superImmortal` is true, a request needs the spinner
-    // until its end, however long it takes.
+    // Usually, a timer hides the spinner after seven seconds. But a "super immortal" spinner stays until its request has ended,
+    // however long this takes.
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds && !superImmortal;
     if (hasTimeout) startHideTimer();
 
     // Show the spinner in front of everything else.
-    shownWithoutCook = true;
+    shownWithoutCook = true; // isSpinnerShown() returns this value
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
@@ -328,17 +328,14 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
 
 // The spinner is a rotating wait symbol that blocks all touches. Hides it, because no request needs it any more.
 void LevelLoadingPanel::hideSpinner() {
-    shownWithoutCook = false;
+    shownWithoutCook = false; // isSpinnerShown() returns this value
 
-    // This panel also contains the loading screen, which may still be visible. If it is not, the screen may rotate again, and the
-    // panel leaves the stage.
+    // The loading screen may still be visible behind the spinner. If it is not, the screen may rotate again.
     Dim::autoOrient = !isLoadingScreenShown();
-    removeFromStageIfUnused();
+    removeFromStageIfUnused(); // this panel contains both the spinner and the loading screen
 
-    // Let the player touch the game again.
-    Root3d::instance->setTouchable(true);
-
-    clearHideTimer(); // this timer would have hidden the spinner after seven seconds
+    Root3d::instance->setTouchable(true); // the player can touch the game again
+    clearHideTimer();                     // this timer would have hidden the spinner after seven seconds
 
     // Destroy the spinner a moment later, because the next request may show it again at once.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });
