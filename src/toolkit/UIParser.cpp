@@ -185,11 +185,10 @@ void drawFrames(LayoutRecord& record) {
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
 
-    // The graphics card can lose the pixels of its textures. Then the game calls this function for each texture, to draw the
-    // pixels again. `lost` is the texture without its pixels.
+    // The graphics card can lose the pixels of its textures. Then this function is called, to draw the pixels again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        unusedRecords().clear(); // the pictures of closed windows need not be drawn again; never deletes `lost`
         lost.upload(sheet.draw());
+        unusedRecords().clear(); // the pictures of closed windows need not be drawn again
     });
 
     // Store the result in the record.
@@ -414,19 +413,14 @@ const char* bitmapFontFor(std::string_view name) {
 
 // Called before a picture of the user interface is drawn. Some pictures are drawn smaller, to save texture memory. Returns the
 // factor by which a side of the picture shrinks, or 1 if the side keeps its length.
-//
-// A side can only shrink to one of five lengths, for example to 1008 pixels. These lengths are a little less than a power of two.
-// The side is divided by such a length. It shrinks only if the remainder is small:
-// - 1100 pixels are 1 x 1008 + 92. The remainder 92 is small, so the side shrinks to 1008 pixels.
-// - 1700 pixels are 1 x 1008 + 692. The remainder 692 is large, so the side keeps its 1700 pixels.
-// - 2100 pixels are 2 x 1008 + 84. The remainder 84 is small, so the side shrinks to 1008 pixels.
 double shrinkFactor(int sideInPixels) {
+    // A side can only shrink to one of these lengths. Use the largest length that is not longer than the side.
     for (const int newSide : {1008, 504, 252, 126, 63}) {
-        if (sideInPixels < newSide) continue; // use the largest length that is not longer than the side
+        if (sideInPixels < newSide) continue;
 
-        const int excess = sideInPixels % newSide; // the remainder
-
-        // A remainder is small if it is less than 62.5 % of the new length. For 1008 pixels, this limit is 630 pixels.
+        // The side shrinks if it is a little longer than the new length, or than a multiple of it. Example: 1100 pixels shrink to
+        // 1008 pixels. But 1700 pixels stay, because the picture would become too blurred.
+        const int excess = sideInPixels % newSide;
         const bool isSlightlyTooLong = excess < 0.625 * newSide;
         return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
     }
@@ -468,16 +462,16 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
-        // Build the element. The only exception is the login panel: all screens share a single panel, which buildChild() returns.
-        // Skip this panel if it does not exist yet, or if it was already destroyed.
+        // Create the element. This can only fail for the login panel, which all screens share: it may not exist at the moment.
         const rt::DisplayPtr object = buildChild(child);
-        const bool isMissing = !object || object->isDisposed();
-        if (isMissing) {
+        const bool hasFailed = !object || object->isDisposed();
+        if (hasFailed) {
             Log::i("unknown");
             continue;
         }
 
-        // Place the element as in the layout. A placeholder only needs its position, because buildChild() has done the rest.
+        // Place the element as in the layout. A placeholder stands for a picture, which buildChild() has already scaled and
+        // rotated.
         object->setPosition(std::floor(child.x), std::floor(child.y));
         if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);

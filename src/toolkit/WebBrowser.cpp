@@ -194,19 +194,15 @@ bool WebBrowser::isAllowed(std::string_view url) {
 
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }
 
-// Shows a web page, for example the login page of a social network. There are two cases:
-// - Usually, the page covers the game. The player closes it with a button above the page.
-// - Some devices do not support this. Then the page opens in the player's own web browser. The game does not notice when the
-//   player closes it there. So `webView` and `currentPage` stay set until the game closes this page or opens another one.
+// Shows a web page, for example the login page of a social network.
 void WebBrowser::show(const std::string& url, PageOptions options) {
-    // Close the previous page. Its callback `onClosed` may open another page. So repeat this until no page is open, which means
-    // that `webView` is null.
+    // Close the previous page. Its callback `onClosed` may open another page, so repeat this until no page is open.
     while (webView) close();
     Log::add("[WebBrowser] Start show...");
 
     // Store the settings of the new page, and listen to its events.
     webView = rt::device().webView;
-    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all addresses
+    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
@@ -214,19 +210,17 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 
     const bool coversGame = webView->isEmbedded();
     if (coversGame) {
-        // Show the page over the game. The game ignores touches until the page closes. If the player resizes the game window, fit
-        // the page to its new size.
+        // Show the page in front of the game. Until the player closes it with the button above it, the game ignores touches.
         onScreen = true;
         setGameTouchable(false);
         showPageBelowTopBar();
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
-        // The page opens in the player's own web browser. Show a short message about this in the game.
+        // The device opens the page in the player's own web browser. Show a short message about this in the game.
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
 
-    // If the game exits while the page is open, only hide the page. close() would also call `onClosed` and update the game's
-    // interface.
+    // When the game exits, hide the page. The callback `onClosed` is not called, because the game does not continue.
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
         webView->hide();
         webView = nullptr;

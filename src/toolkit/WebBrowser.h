@@ -23,7 +23,9 @@ public:
     };
 
     static inline bool onScreen = false; // true while a page covers the game; false if the page opens in the player's web browser
-    static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
+    // Null if no page is open. If the player closes a page in their own web browser, the game does not notice this. So the page
+    // counts as open until the game closes it or opens another page.
+    static inline std::shared_ptr<rt::devices::WebView> webView;
     // The page can only open addresses that begin with this text. "" or "-": the page can open all addresses.
     static inline std::string checkURL;
 

@@ -16,9 +16,8 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
 
-    // Calculate where the button's upper left corner is in this pose:
-    // - 2 units further left than normal, so that the button grows equally to both sides
-    // - 1 unit higher than normal, so that the middle of the button is at the same height as in the tall pose
+    // Move the button's upper left corner by 2 units to the left, so that the button grows equally to both sides. Also lift the
+    // button by 1 unit, because an animated button floats a little above its normal place.
     const double moveLeft = width * stretchX_ / 2;
     const double moveUp = height * stretchY_ / 2;
 

@@ -23,19 +23,20 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
 // - `container`: the part of the window in which the list is visible
 // - `content`: the object that contains the items of the list; it moves when the list scrolls
 //
-// The windows of the game only pass these two parameters. The other parameters change how the items are placed:
-// - `step`: how far the list moves when it scrolls by one position; 0: by the width of a column
-// - `customW`, `customH`: size of the space for one item; 0: the size of the first item
-// - `margin`: moves all items down by this distance
-// - `placeContentEvenlyOnY`: true: centres each item vertically in its space; false: puts each item below the previous item
+// The windows of the game only pass these two parameters. The other parameters change how the items are placed.
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    // Store the settings. setContentPosition() uses them now, and again whenever the number of items changes.
-    customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
+    // The space for one item. If it is 0, each item gets as much space as the first item needs.
     customW_ = customW;
     customH_ = customH;
-    margin_ = margin;
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
+
+    // How the items are placed in this space.
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // false: each item is directly below the previous item, not centred
+    margin_ = margin;                               // moves all items down
+
+    // How far a horizontal list moves when it scrolls by one position. If this is 0, the list scrolls by a whole column. A
+    // vertical list always scrolls by a whole row.
+    customStep_ = isVertical() ? 0 : step;
 
     // Add `content` to `container`, and let the player drag it. Then place the items.
     attachContent(container, content);
@@ -136,7 +137,7 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
     const double thumbRange = trackLength() - thumbLength_; // how far the thumb can move
     if (event.moved() && thumbRange > 0) {
         stopSnap();         // the list may still be moving after the previous touch
-        dragDirection_ = 0; // after this touch, the list moves to the nearest column or row
+        snapDirection_ = 0; // when the touch ends, snap() moves the list to the nearest column or row, in either direction
 
         // Scroll the list. scrollTo() also moves the thumb. Example: if the finger has moved by a tenth of the thumb's way, the
         // list scrolls by a tenth of its length. Do not use the thumb's coordinates here, because they are truncated to whole
@@ -144,7 +145,7 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
         const double thumbMovement = scrollCoordinate(event.touch.movementIn(*this));
         scrollTo(scrollPos() + thumbMovement * scrollMax / thumbRange);
     } else if (event.ended()) {
-        snap(); // slowly moves the list to a whole column or row
+        snap();
     }
 }
 

@@ -32,10 +32,10 @@ void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
 // visible. `customW` and `customH` are the size of the space for one item; 0: measure it. The parameter for the step is ignored,
 // because this list always scrolls by whole columns or rows.
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double /*step*/, int customW, int customH) {
-    // At this moment, all items are still at the same place. So `aContent` is as large as one item.
+    // Measure one item. The caller has put all items at the same place, so together they are as large as one item.
     const int itemWidth = customW ? customW : int(aContent.width()), itemHeight = customH ? customH : int(aContent.height());
 
-    // Add the items to the screen, and let the player drag them.
+    // Add the items to the screen, and let the player drag them. From now on, items() returns the children of `aContent`.
     attachContent(aContainer, aContent);
 
     // Calculate how many items are visible at once, and how far the list can scroll.

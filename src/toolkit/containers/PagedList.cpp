@@ -116,7 +116,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
     isScrolling_ = true;
 
     stopSnap();
-    updateDragDirection(); // after the touch, the list will continue to move in this direction
+    updateSnapDirection(); // after the touch, the list will continue to move in this direction
 
     // Scroll the list. The scroll position counts columns or rows, so convert the finger's movement. The minus sign is needed
     // because a finger that moves up or to the left shows later items.
@@ -141,8 +141,8 @@ bool PagedList::mayBeTap(const rt::Touch& touch) const {
 }
 
 // After the touch, the list continues to move in the direction of the drag.
-void PagedList::updateDragDirection() {
-    dragDirection_ = draggedDistance_; // only the sign matters
+void PagedList::updateSnapDirection() {
+    snapDirection_ = draggedDistance_; // only the sign matters
     // Forget the rest of a long drag. Otherwise, the finger would have to go the whole way back before the direction changes.
     draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovementInPixels(), maxTapMovementInPixels());
 }
@@ -156,8 +156,8 @@ bool PagedList::beganOnControl(const rt::Touch& touch) const {
 
 // Returns the whole column or row at which the list stops after a drag.
 double PagedList::snapPosition() const {
-    if (dragDirection_ > 0) return std::ceil(scrollPosition_);
-    if (dragDirection_ < 0) return std::floor(scrollPosition_);
+    if (snapDirection_ > 0) return std::ceil(scrollPosition_);
+    if (snapDirection_ < 0) return std::floor(scrollPosition_);
     return std::floor(scrollPosition_ + 0.5); // the nearest column or row
 }
 
@@ -174,29 +174,23 @@ void PagedList::stopSnap() {
     snapTween_.reset();
 }
 
-// Removes the list for good. Called when the window with the list is destroyed or rebuilt. Each class removes its own part, and
-// then calls the function of its base class:
-// 1. Only for a list with a scroll bar: HScroll::destruct() takes out the items, because they belong to the caller.
-// 2. This function removes everything else in the viewport, the visible area of the list.
-// 3. Container::destruct() removes the scroll bar or the page dots.
+// Removes the list for good. Called when the window with the list is destroyed or rebuilt.
 void PagedList::destruct() {
-    // `isParsed_` is true from the creation of the list until Container::destruct() has removed it. So a second call does
-    // nothing.
-    if (isParsed_) {
-        stopSnap(); // the list may still be moving
+    if (!isParsed_) return; // the list was already removed
+    stopSnap();             // the list may still be moving
 
-        // Remove the invisible background, which makes the gaps between the items touchable.
-        if (touchBackground_) touchBackground_->dispose();
-        touchBackground_.reset();
+    // Remove the invisible background, which makes the gaps between the items touchable.
+    if (touchBackground_) touchBackground_->dispose();
+    touchBackground_.reset();
 
-        // Remove the rest of the viewport's content, and stop listening to touches.
-        if (viewport_) {
-            viewport_->off(TOUCH, this, &PagedList::onViewportTouch);
-            viewport_->disposeChildren();
-        }
-        viewport_ = content_ = {};
+    // Remove everything else in the visible area of the list, and stop listening to touches.
+    if (viewport_) {
+        viewport_->off(TOUCH, this, &PagedList::onViewportTouch);
+        viewport_->disposeChildren();
     }
-    Container::destruct();
+    viewport_ = content_ = {};
+
+    Container::destruct(); // removes the scroll bar or the page dots, and sets `isParsed_` to false
 }
 
 } // namespace hollyfen

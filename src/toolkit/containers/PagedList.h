@@ -41,14 +41,14 @@ protected:
     rt::Rect visibleArea_;  // in the viewport's own coordinates
     double scrollStep_ = 1; // distance by which the items move when the scroll position changes by 1
     int columns_ = 1, rows_ = 1;
-    double dragDirection_ = 0; // of the last drag; above 0: towards the end of the list
+    double snapDirection_ = 0; // where snap() moves the list; above 0: towards its end; 0: to the nearest column or row
 
 private:
     void onViewportTouch(rt::TouchEvent& event);
     void followTouch(const rt::TouchEvent& event);
     void updateDraggedDistance(const rt::Touch& touch);
     bool mayBeTap(const rt::Touch& touch) const;
-    void updateDragDirection();
+    void updateSnapDirection();
     bool beganOnControl(const rt::Touch& touch) const;
     double snapPosition() const;
 

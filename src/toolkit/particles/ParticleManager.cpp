@@ -45,21 +45,22 @@ Engine& engine() {
 
 } // namespace
 
-// Sets the object that sends an event in each game step. This event moves the particles. Called before the first effect starts.
-// `root`: this object; null: use the root of the game's display tree.
+// Sets the root, the object whose FRAME events move the particles. Called before the first effect starts. If `root` is null, uses
+// the root of the game's display tree. If this tree does not exist yet, no effect can start.
 void ParticleManager::init(rt::DisplayObject* root) {
-    if (!root) root = Root3d::instance; // is also null if the game has not created its display tree yet
+    if (!root) root = Root3d::instance;
     Engine& state = engine();
     if (root == state.root.get()) return; // nothing has changed
 
-    // Replace the old root.
-    if (state.root) state.root->off(state.frameListener);
+    // If effects are running, let the events of the new root move them from now on.
+    const bool areEffectsRunning = !state.activePacks.empty();
+    if (areEffectsRunning) {
+        if (state.root) state.root->off(state.frameListener);
+        if (root) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    }
+
     state.root = root;
     state.textures.clear(); // the next effect loads the particles' pictures again, for the new display tree
-
-    // If effects are running, they continue with the new root. Otherwise, createParticles() adds the listener later.
-    const bool areEffectsRunning = !state.activePacks.empty();
-    if (root && areEffectsRunning) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
 }
 
 // Starts a short effect of many small pictures (particles), for example when a piece is destroyed. `key`: the name of the
