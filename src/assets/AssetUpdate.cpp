@@ -34,13 +34,6 @@ constexpr const char* installedPictureSizeKey = "assetSize"; // the setting's va
 
 const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
 
-// There are pictures in two sizes, HD and SD. If the size for this screen could not be downloaded, the game uses the other size,
-// which is installed.
-void useInstalledPictureSize() {
-    Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
-    DimensionManager::setHD(!Dim::HD);
-}
-
 bool isUrl(const std::string& address) { return address.find("://") != address.npos; }
 bool isLocalFile(const std::string& address) { return address.starts_with("file:"); }
 
@@ -56,15 +49,6 @@ std::string webUrl(const std::string& address) {
 }
 std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().configAddress); }
 std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress); }
-
-// Returns the address of the host, which is the server with the game's pictures. `config`: the downloaded configuration, which
-// usually contains this address.
-std::string assetHostUrl(const rt::Value& config, bool isMainConfiguration) {
-    // The main configuration and the backup configuration use different names for the address.
-    const std::string host = config[isMainConfiguration ? "update" : "update_backup"].text();
-    // If the configuration contains no address, use the address from the game's settings.
-    return host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : webUrl(host);
-}
 
 // Encodes a path for a URL: "my pictures/map.zip" becomes "my%20pictures/map.zip". The slashes stay as they are.
 std::string encodedPath(const std::string& path) {
@@ -411,9 +395,19 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     Shell::get().onLoadingStep("config_json_loaded"); // for the statistics
 
     // Ask the host for the list of its files.
-    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
-    cachedResults().hostUrl = assetHostUrl(config, isMainConfiguration);
+    cachedResults().hostUrl = hostUrlFrom(config);
     requestHostFileList();
+}
+
+// Returns the address of the host, the server with the game's pictures. `config`: the downloaded configuration, which usually
+// contains this address.
+std::string AssetUpdate::hostUrlFrom(const rt::Value& config) const {
+    // If the configuration was downloaded from its backup address, the host's address has another name in it.
+    const bool isBackup = configurationUrl_ != mainConfigurationUrl();
+    const std::string host = config[isBackup ? "update_backup" : "update"].text();
+
+    // If the configuration contains no address, use the address from the game's settings.
+    return host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : webUrl(host);
 }
 
 std::string AssetUpdate::assetFolderUrl() const {
@@ -611,10 +605,13 @@ void AssetUpdate::finish() {
     // Close the alert about the missing internet connection, if it is open.
     closeAlert();
 
-    // There are pictures in two sizes, for large and for small screens, and only one size is installed. If this is the wrong size
-    // for the screen, let the game use it nevertheless.
-    const bool hasPicturesForScreen = isUpToDate_ || hasWantedPictureSize();
-    if (!hasPicturesForScreen) useInstalledPictureSize();
+    // There are pictures in two sizes, HD and SD, and only one size is installed. If the game wants to use the other size, let it
+    // use the installed size instead.
+    const bool isWantedSizeInstalled = isUpToDate_ || hasWantedPictureSize(); // a complete update installs the wanted size
+    if (!isWantedSizeInstalled) {
+        Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
+        DimensionManager::setHD(!Dim::HD);
+    }
 
     // Show the player that the update is complete.
     progressView_.setStatusText("Load game");
@@ -626,8 +623,8 @@ void AssetUpdate::finish() {
     stopNetworkChecks();         // checks of the internet connection
     pings_.clear();              // checks whether the servers can be reached
 
-    // Store for which version of the game the pictures are. This is always the current version, even if the update has failed,
-    // because start() has deleted the pictures of all other versions. KEY_COOKIES is the name of the game's general settings.
+    // Store to which version of the game the installed pictures belong. Another version deletes them when it starts.
+    // KEY_COOKIES is the name of the game's general settings.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
     SharedManager::flushData();
 

@@ -92,6 +92,7 @@ private:
     void onDiskSpaceAlertClosed();
     void closeAlert();
     void showNoConnectionAlert(const char* message, std::function<void()> answered = {});
+    std::string hostUrlFrom(const rt::Value& config) const;
     std::string assetFolderUrl() const;
 
     LoadingProgressView& progressView_;

@@ -16,13 +16,20 @@ namespace {
 AssetsLoader::HostSettings readHostSettings() {
     const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
-    return {.configAddress = assets["config"].text(),
-            .backupConfigAddress = assets["config_backup"].text(),
-            .defaultHostAddress = assets["base"].text(),
-            .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
-            .directoryMinVersion = assets["directory_since"].text(),
-            .buildDirectory = assets["build"].text(),
-            .configQuery = assets["config_query"].text()};
+    return {
+        // Two addresses of the configuration, a file that contains the address of the host. The host is the server with the
+        // pictures.
+        .configAddress = assets["config"].text(),
+        .backupConfigAddress = assets["config_backup"].text(),
+        .defaultHostAddress = assets["base"].text(), // used if the configuration contains no address
+
+        // The pictures are in a folder of the host: "directory/buildDirectory".
+        .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
+        .directoryMinVersion = assets["directory_since"].text(), // older versions of the game leave out `directory`
+        .buildDirectory = assets["build"].text(),
+
+        .configQuery = assets["config_query"].text(), // is added to the URL of the configuration
+    };
 }
 
 std::shared_ptr<AssetUpdate> runningUpdate; // null if no update is running

@@ -12,7 +12,6 @@ namespace hollyfen {
 // - `guiRect`: layout units, for dialogs and panels
 class Dim {
 public:
-    static inline double H2 = 650;     // the same as `pixelHeight`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
     // Size of the screen in layout units, the unit for dialogs. To convert a length to interface units, the unit for the map and
     // the levels, multiply it by `guiScale`.
@@ -24,6 +23,7 @@ public:
     // The exact size in interface units. Use it to cover the whole screen.
     static inline rt::Rect screen{0, 0, SOC_W, SOC_H};
     static inline int pixelHeight = SOC_H, pixelWidth = SOC_W;
+    static inline int& H2 = pixelHeight;                                  // another name for `pixelHeight`
     static inline std::string orientation = "DimensionManager.LANDSCAPE"; // DimensionManager::LANDSCAPE or PORTRAIT
     static inline bool isTablet = false; // true if the screen's short side is longer than 3 inches
     static inline bool HD = false;       // true: load pictures from the folder "HD"; false: from "SD"

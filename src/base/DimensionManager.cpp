@@ -54,17 +54,14 @@ void measureScreen() {
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
 
-    // The game is designed for a screen whose long side is 1.5 times as long as its short side. `fitScale` tells how much longer
-    // the real screen is. For example, the long side is twice as long as the short side. Then `fitScale` is 2 / 1.5 = 1.33, and
-    // the parts of a level are placed farther apart.
-    const double aspectRatio = longSide / shortSide;
-    Dim::fitScale = aspectRatio * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH; // the same as aspectRatio / 1.5
+    // `fitScale` is the aspect ratio of the screen, divided by the aspect ratio for which the game is designed. If it is greater
+    // than 1, the screen is longer than in the design, and the parts of a level are placed farther apart.
+    constexpr int designLongSide = Dim::MOB_GUI_WIDTH, designShortSide = Dim::MOB_GUI_HEIGHT; // 1920 and 1280
+    Dim::fitScale = longSide / shortSide * designShortSide / designLongSide;
 
     // A device is a tablet if its short side is longer than 3 inches.
     const double shortSideInches = shortSide / Dim::DPI;
     Dim::isTablet = shortSideInches > minTabletInches;
-
-    Dim::H2 = Dim::pixelHeight; // another name for the same value
 }
 
 void finishResize() {
@@ -114,16 +111,11 @@ void rotateScreen(Orientation orientation) {
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
 // Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
-//
-// `systemOrientOn` is true if the operating system has asked for a rotation, and if this function has not answered yet. The
-// answer takes two checks, so that a short movement of the device does not rotate the screen:
-// 1. The first check only stores the device's new orientation in `prevOrientation`.
-// 2. The second check rotates the screen, but only if the device still has this orientation.
 void checkOrientation() {
     ScreenWatcher& watcher = *screenWatcher;
 
-    // Do nothing if the system has not asked for a rotation. Also do nothing if the screen must not rotate now, for example
-    // during an animation. The next call tries again.
+    // Do nothing if the operating system has not asked for a rotation. Also do nothing if the screen must not rotate now, for
+    // example during an animation. The next call tries again.
     if (!watcher.systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
 
@@ -131,26 +123,23 @@ void checkOrientation() {
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
     if (!wanted) {
-        watcher.systemOrientOn = false;
+        watcher.systemOrientOn = false; // when the system asks again, continue with the same `prevOrientation`
         return;
     }
 
-    // If the screen already has the right orientation, there is nothing to rotate.
     const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     if (needsRotation) {
-        // The first check ends here.
-        const bool isFirstCheck = !watcher.prevOrientation;
-        if (isFirstCheck) {
+        // A short movement of the device must not rotate the screen. So the first call only remembers the device's orientation.
+        if (!watcher.prevOrientation) {
             watcher.prevOrientation = device;
             return;
         }
 
-        // This is the second check.
-        const bool isDeviceSteady = device == watcher.prevOrientation;
-        if (isDeviceSteady) rotateScreen(*wanted);
+        // The second call rotates the screen, but only if the device still has this orientation.
+        if (device == watcher.prevOrientation) rotateScreen(*wanted);
     }
 
-    // The system has its answer. Wait until it asks again.
+    // Do nothing until the system asks again.
     watcher.systemOrientOn = false;
     watcher.prevOrientation.reset();
 }

@@ -6,7 +6,6 @@
 
 #include <ctime>
 #include <fmt/chrono.h>
-#include <utility>
 
 namespace hollyfen {
 namespace {
@@ -43,29 +42,23 @@ void Logger::append(const std::string& line) {
 // The logger collects new lines in `buffer_`. This function moves them to the log file. If the file cannot be written, the lines
 // stay in the buffer, and the next call tries again.
 void Logger::writeBufferToFile() {
-    // Do nothing if there is hardly anything to write, or if this function is already running. It can call itself, because every
-    // error in the log calls it, and a failed write is such an error.
-    if (characterCount_ < minCharactersToWrite || isWriting_) return;
+    if (characterCount_ < minCharactersToWrite) return; // there is hardly anything to write
+    if (isWriting_) return; // the write below has failed, and its error message calls this function again
 
-    // Empty the buffer, and append its lines to the file.
+    // Append the lines to the file. If this fails, the storage logs an error, which becomes a new line in the buffer.
+    const std::string lines = buffer_;
     isWriting_ = true;
-    const std::string lines = std::exchange(buffer_, {});
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
 
-    // If the write has failed, the storage has logged an error. This error is now the only line in the buffer. Put the old lines
-    // back in front of it. If the previous write has failed too, the old lines already contain such an error. Then drop the new
-    // error.
-    if (!isWritten) {
-        const std::string newError = buffer_;
-        buffer_ = lines;
-        if (!lastWriteFailed_) buffer_ += newError;
-    }
+    if (isWritten)
+        buffer_.erase(0, lines.size()); // the lines are in the file now
+    else if (lastWriteFailed_)
+        buffer_ = lines; // drop the new error, because the last call has already logged the same error
     lastWriteFailed_ = !isWritten;
 
-    // Count the characters that are in the buffer now. After many failures, the buffer would become too long.
     characterCount_ = rt::utf8::length(buffer_);
-    if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines();
+    if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines(); // after many failures, the buffer is too long
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
