@@ -20,7 +20,6 @@
 
 #include <memory>
 #include <stdexcept>
-#include <utility>
 
 namespace hollyfen {
 
@@ -289,11 +288,11 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
 
-    // The guest cannot choose a damaged save. Leave it on the server, because it may still contain some of their progress.
+    // The guest cannot choose a damaged save, so leave both saves as they are.
     if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // A guest must not get an account's progress. The save server can delete this save, because the game server stores the
-    // account's progress, too.
+    // A guest must not get an account's progress. The save server does not need this save, because the game server stores the
+    // progress of all accounts.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" for a guest
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {

@@ -42,7 +42,8 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const bool hasAllData = containsPlayerData(answer);
     if (hasAllData) onPlayerDataReceived(); // resets the number of answers without this data
 
-    // Add the gold that the guest has won while the game was waiting for the answer, because the server does not know it.
+    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it to the
+    // answer.
     addChangesUnknownToServer(answer);
 
     // The game may upload the save again, which replaces the server's copy. But if the answer to an earlier command was lost, the

@@ -137,8 +137,8 @@ void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
 
     // Report through which link the player has found the game.
-    OrvoReferral::init(); // finds out the link, which `reportInstallation` needs, too
-    OrvoReferral::report();
+    OrvoReferral::init();   // finds out the link
+    OrvoReferral::report(); // before `reportInstallation`, which also sends a part of the link
 
     // Store what kind of device this is. The game sends this to the servers later.
     device_is_tablet = Device::getDeviceType(); // "1" for a tablet, otherwise "0"
@@ -245,7 +245,7 @@ void MobileNetworkingManager::continueStart() {
     if (hasAccount)
         enableLoginAfterOutages(); // logs the player in again whenever a lost internet connection returns
     else
-        sendFirstRequestsOfGuest(); // asks for sales and the like; for a player with an account, each login does this
+        sendFirstRequestsOfGuest(); // asks for sales and the like; for a player with an account, the next login does this
 
     // Open the first windows in the menu.
     StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old

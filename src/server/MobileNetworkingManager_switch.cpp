@@ -220,7 +220,7 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
         Connection::sendSaveToMobServer(PellSocApi::network()); // to the save server
         Connection::syncPlayerData();                           // to the game server
 
-        loginRetryDelay = minLoginRetryDelay; // if the login fails, the next attempt follows after this time
+        loginRetryDelay = minLoginRetryDelay; // time until the next attempt if the social network does not respond
         logInToNetworkAgain();
     });
 
@@ -292,10 +292,10 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     connectorOf(network).resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
 }
 
-// Opens the page on which the player logs in to the social network `network`. Calls `onLoginEnded` when the page has closed.
+// Opens the page on which the player logs in to the social network `network`. Calls `onLoginEnded` when the login has ended.
 void MobileNetworkingManager::openLoginPage(const std::string& network) {
-    const auto onClosed = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
-    connectorOf(network).connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onClosed));
+    const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
+    connectorOf(network).connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
 }
 
 // Called when the game has tried to log the player in to the social network `network`. Either the player has chosen this network,
@@ -617,7 +617,7 @@ void MobileNetworkingManager::forgetPlayer() {
     // Delete the sales, which can be different for each player.
     Actions::setActions(none);
     BuySeedsPopupMobile::setSales(none, none);
-    ShopDialogMobile::setSales(none); // must be the last line, because it also updates the map, which shows all these sales
+    ShopDialogMobile::setSales(none); // must be the last line, because it also tells the map that the sales have changed
 }
 
 // Called before the game loads a player's data from the save. Resets the player's data in memory, but not the save.

@@ -31,11 +31,11 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
         onEnded(*answer);
     };
 
-    // Called if there is no answer, or if an exception prevents the game from applying it. In both cases, `answer` is empty.
+    // Called if there is no usable answer, or if `onEnded` has thrown an exception.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool wasAnswerApplied = answer->exists(); // true if the exception was thrown later
-        if (!wasAnswerApplied) onEnded(*answer);
+        const bool wasAnswerUsed = answer->exists(); // false if there is none, or if the game could not apply it
+        if (!wasAnswerUsed) onEnded(*answer);
     };
     options.onFailed = failed;
 

@@ -239,8 +239,8 @@ void ServerLoader::nextLoad() {
         failRequestsIf([](const QueuedRequestPtr& request) { return request->isHopeless; });
         loadFirstIfIdle();
     } else {
-        // Send nothing. If the player is waiting for a request, for example for a purchase, let it fail now. All other requests
-        // stay in the queue until the game adds a new one.
+        // Send nothing. Let important requests fail now, for example a purchase, because the player may be waiting for them. All
+        // other requests stay in the queue until the game adds a new one.
         failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
     }
 }
@@ -270,7 +270,7 @@ void ServerLoader::cancelCurrentLoad() {
 
     isBusy_ = true; // send nothing until the end of this function
 
-    // Some requests have already failed. Call their error handlers now, because the game may load another player's data next.
+    // Some requests may already have failed. Call their error handlers now, because the game may load another player's data next.
     callErrorHandlers();
 
     // Cancel the queue. An error handler may add new requests to it during this loop, which are then cancelled, too.

@@ -37,7 +37,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     // The save contains a record of the win. Read the progress from it.
     rt::Value save = Connection::load(network);
     const rt::Value progress = winRecord(save)[std::string_view(questProgressKey)];
-    if (!progress.isList()) return; // the quests already have the progress
+    if (!progress.isList()) return; // the progress was already moved
 
     // Move the progress to the place in the save where the quests look for it when they are loaded.
     winRecord(save).remove(questProgressKey);
