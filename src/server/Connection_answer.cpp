@@ -371,7 +371,7 @@ void Connection::openLevelInfo(const rt::Value& level) {
     // Open no dialog if the server has refused the level, or if the player has returned to the menu.
     const bool isRefused = !isLevelRecord(level); // for example because the player has no life left
     if (isRefused || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // otherwise, the map would wait until the dialog is closed
+        Map::IS_LEVEL_INFO_SHOWN = false; // otherwise, the player could not tap a level again
         return;
     }
 

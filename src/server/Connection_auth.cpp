@@ -140,7 +140,8 @@ void Connection::retryFailedAuth() {
 // Logs the player in to the game server, which then sends the player's progress. Called when the game starts, and when the player
 // has logged in to a social network or has logged out.
 //
-// If the login fails, the game later repeats it in the background. `attempt` is then `Retry`, and the player sees no messages.
+// If the login fails, the game may later repeat it in the background. `attempt` is then `Retry`, and the player does not notice
+// if the login fails again.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
     const bool hasEarlierLoginEnded = networkOfEndedAuth == network; // successful or not

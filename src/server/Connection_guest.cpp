@@ -25,8 +25,8 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns the save that the guest would have if they had not won or bought anything. The difference between this save and the
-// guest's real save is what the guest has won and bought.
+// Returns the guest's save without the gold, boosters and the like that the guest has won or bought. The caller compares both
+// saves, and adds the difference to the account.
 rt::Value saveWithoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
@@ -112,8 +112,8 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 // -- the save server decides
 
 // Called when a player has logged in to an account. The player may have played without a login before, as a guest. The first
-// account to which a guest logs in can get the guest's progress. Asks the save server to decide this. Then calls `callback`,
-// which continues the login.
+// account to which a guest logs in can get the guest's progress. Asks the save server to decide this. `callback` continues the
+// login.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
@@ -133,7 +133,8 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, the
-// request contains the guest's progress, and the server can add it to the account. Then calls `continueLogin`.
+// request contains the guest's progress, and the server can add it to the account. Then calls `continueLogin`, unless the player
+// must first install a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
@@ -142,7 +143,7 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
         if (sendsProgress && isAccepted) leaveGuestProgressToServer();
-        continueUnlessGameOutdated(answer, continueLogin); // or asks the player to install a newer version of the game
+        continueUnlessGameOutdated(answer, continueLogin);
     };
 
     // Called if there is no usable answer. The game itself can then add the progress, later in the login.

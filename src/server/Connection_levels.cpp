@@ -221,8 +221,8 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (isWin) saveScoreAndQuests(network, level, score);
     if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the new score on the map
 
-    // After a win, the player gets back the life that the level has cost, and the next level is unlocked. If the player is still
-    // logged in to this social network, the game server does this.
+    // After a win, the player gets back the life that the level has cost, and the next level is unlocked. The game server does
+    // this if the player is still logged in to this social network and has a connection.
     const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
     const bool hasInternet = isOnline();
     if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
@@ -310,7 +310,7 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // change.
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value& save) {
-        // Until now, the save contained a note that this win must still be counted. Remove the note.
+        // The save may contain a note that this win must still be counted. Remove the note.
         removeUnreportedWin(network, id);
 
         // The player gets back the life that the level has cost.
@@ -369,7 +369,7 @@ void Connection::applyUnreportedWin() {
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
 
-    // First use what the record contains, because the last step removes it.
+    // Keep the order of the three steps, because each step removes data that the previous ones need.
     UnreportedWin::storeLevelForMap(save);      // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in this level
 

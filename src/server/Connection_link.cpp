@@ -126,7 +126,7 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     // Send the request. sendAdLinkData_complte() gets the answer, and shows the reward to the player.
     isRequestRunning = true;                                          // the game must not ask a second time before the answer
     const auto refused = [] { sendAdLinkData_complte(rt::Value()); }; // the same as after an answer without a reward
-    const auto failed = [] { isRequestRunning = false; };             // there is no answer, so the game asks again later
+    const auto failed = [] { isRequestRunning = false; };             // there is no answer, so the game may ask again
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
                 {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
 

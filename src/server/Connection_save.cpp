@@ -159,8 +159,8 @@ rt::Value replacementFor(const rt::Value& oldSave, const std::string& network) {
     // A server may still have older progress of this player. An upload of the new save would replace this progress. So mark the
     // new save as temporary, because the game never uploads a temporary save.
     const bool hasAccount = network != PellSocApi::NO;
-    const bool wasSaveDamaged = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // false if there was no save
-    const bool mayHaveOlderProgress = hasAccount || wasSaveDamaged;
+    const bool hadOlderSave = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // damaged or not readable
+    const bool mayHaveOlderProgress = hasAccount || hadOlderSave;
     if (mayHaveOlderProgress) TemporarySave::markAsTemporary(newSave);
     return newSave;
 }
@@ -309,8 +309,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // The record "user" contains the player's level, gold and lives. If it is new, add the social network's code to it, and
-    // update the highest level.
+    // The record "user" contains the player's level, gold and lives. If `record` contains it, add the social network's code to
+    // it, and update the highest level.
     const bool containsPlayer = record["user"].isRecord();
     if (containsPlayer) updateNetworkAndHighestLevel(save, code, highestLevelBefore);
 
@@ -368,11 +368,11 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // If somebody else has played until now, end everything that the game is still doing for them. This does not change their
-    // save.
+    // If somebody else has played until now, end everything that the game is still doing for them. This can already open the
+    // player's own save.
     removeOtherPlayerFromMemory(code, owner);
 
-    // Now find out to whom the open save belongs.
+    // So find out only now to whom the open save belongs.
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
