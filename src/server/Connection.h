@@ -213,7 +213,8 @@ public:
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOfProduct(const std::string& itemName);
     // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
-    // If `network` or `owner` is empty, the current player's is used. Returns false if the product or this save does not exist.
+    // If `network` is empty, the current one is used. If `owner` is empty, the current save of this network is used. Returns
+    // false if the product or the save does not exist.
     static bool deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner);
     // An older name for `deliverProduct`.
     static bool onOrderSeedsComplete(const rt::Value& order, bool /*upload*/ = false, const std::string& network = {},

@@ -86,8 +86,8 @@ struct Connection::BoosterUse {
     OneTimeCallback forget = wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr);
 };
 
-// Called when the player uses a booster, an item that helps in a level. Removes the booster from the player's save and from their
-// account at the game server. Then calls `callback`, with false if the server has refused this. The booster is used up even then.
+// Called when the player uses a booster, an item that helps in a level. Removes it from the save, and asks the game server to
+// remove it from the account. Then calls `callback`, with false if the server has refused this. The booster is used up even then.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const SaveTransaction together; // writes all changes of this function to the disk in one step
 
@@ -99,8 +99,8 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     };
 
     // Remove the booster from the save on this device, and then from the account.
-    const bool wasInSave = removeFromSave(idBooster);
     const bool isGuest = PellSocApi::isNO();
+    const bool wasInSave = removeFromSave(idBooster);
     if (isGuest) {
         uploadSaveWithNextCommand(); // a guest has no account, but the server keeps a copy of their save
         onEnded(true);
@@ -181,8 +181,8 @@ void Connection::questsAll() {
 
     // Called when the server has answered.
     const auto answered = [thisUpload](const rt::Value& answer) {
-        // As long as the server does not know the latest quests, the player's save contains a mark. Remove it now. But if the
-        // quests have changed again in the meantime, a newer upload has started, and removes the mark later.
+        // As long as the server does not know the latest quests, the player's save contains a mark. Remove it if the server has
+        // accepted them. But if the quests have changed again in the meantime, a newer upload has started, and removes it later.
         const bool isAccepted = !answer["error"].exists();
         const bool hasServerLatestQuests = isAccepted && thisUpload->isNewest();
         if (hasServerLatestQuests) load().remove(Quests::UNSENT_CHANGES_KEY);

@@ -110,6 +110,10 @@ OrderBook::Buyer buyerOf(const std::string& network, const std::string& owner) {
     return {code, owner.empty() ? Connection::saveOwnerId(code) : owner};
 }
 
+void logFailedDelivery(const std::string& product) {
+    Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
+}
+
 // Gives the player a spin of the wheel of fortune.
 void addPaidSpin(rt::Value save) {
     save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
@@ -164,15 +168,19 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
 
-    // Find out how much gold the shop has promised to the buyer: 0 for a spin, and an empty value for an unknown product.
+    // Find out how much gold the shop has promised to the buyer. For a spin, this is 0.
     const std::optional<GoldAmount> gold = promisedGold(order, product);
+    if (!gold) {
+        logFailedDelivery(product); // there is no such product
+        return false;
+    }
 
     // Open the buyer's save.
-    const SaveTransaction together; // writes all changes of the save to the disk in one step
     const OrderBook::Buyer buyer = buyerOf(network, owner);
-    rt::Value save = gold ? saveOfAccount(buyer.network, buyer.accountId) : rt::Value();
+    const SaveTransaction together; // writes all changes of the save to the disk in one step
+    rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
     if (!save.exists()) {
-        Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
+        logFailedDelivery(product); // this device does not have the save
         return false;
     }
 
@@ -193,7 +201,7 @@ void Connection::BoughtGold::addToSave(rt::Value& save) const {
     rt::Value user = save["user"]; // a part of the save, not a copy
     SaveRecord::addGold(user, double(gold.total()));
     if (isOneTimeOffer()) user.set("action_seeds", 1);
-    SaveTransaction::write(); // writes the save to the disk
+    SaveTransaction::write(); // makes sure that the save is written to the disk
 
     // Report the purchase to the statistics.
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total()));
@@ -216,10 +224,11 @@ void Connection::uploadDayOffer(const std::string& network) {
     // Called after the first upload. The server ignores this upload if it has a different save from another device. So upload the
     // save again, and replace the other save.
     const auto replaceOtherSave = [network] {
-        // In this case, a guest (a player without a login) chooses one of the two saves in a dialog. Then replace nothing.
+        // But a guest (a player without a login) chooses one of the two saves in a dialog. So replace nothing if the server has
+        // not stored the guest's save.
         const bool isGuest = network == PellSocApi::NO;
-        const bool mustGuestChoose = isGuest && !hasServerStoredGuestSave();
-        if (!mustGuestChoose) replaceSaveOnMobServer(network);
+        if (isGuest && !hasServerStoredGuestSave()) return;
+        replaceSaveOnMobServer(network);
     };
 
     sendSaveToMobServer(network, {rt::permanentOwner(), replaceOtherSave});

@@ -92,7 +92,7 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
 
-    // The first report creates the id, and stores it for the second report.
+    // If no id is stored, create and store one. The second report then finds it.
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
 
