@@ -44,6 +44,7 @@ public:
     // Returns how many items the player still has to collect for this target. Always 0 on boss levels, where only the total
     // number of collected items counts.
     int missingCount(const std::string& key) const;
+    bool isTarget(int type) const; // true if the level has a target for pieces of this type
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
@@ -83,7 +84,6 @@ private:
     void addRequiredPiece(const BallPrimeType& piece);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
-    bool isTarget(int type) const; // true if the level has a target for pieces of this type
     void addBrokenFlask(BaseBall& shards);
     void addCollectedTarget(BaseBall& piece, int type);
     void addCollectedOverlay(rt::DisplayObject& view, int target);

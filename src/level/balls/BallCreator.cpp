@@ -57,7 +57,7 @@ BallPtr makeBallOfKind(const BallPrimeType& kind) {
     return rt::make<BaseBall>();
 }
 
-bool hasAura(int subtype) {
+bool isBombOrSuperVegetable(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }
 
@@ -71,9 +71,8 @@ BallPtr BallCreator::createBall(int pieceCode) {
     BallPtr ball = makeBallOfKind(kind);
     ball->type = kind.type;
 
-    // Set the subtype. Bombs and super vegetables have an aura, a glow around them. They get the subtype and the aura later, when
-    // they are first shown.
-    if (hasAura(kind.subtype))
+    // Set the subtype. A bomb or a super vegetable gets it when the piece is first shown, because the player then hears a sound.
+    if (isBombOrSuperVegetable(kind.subtype))
         ball->doLateTransform(kind.subtype);
     else
         ball->setSubType(kind.subtype);

@@ -165,19 +165,19 @@ void BallImage::startAnimation(const std::string& animation) {
     animationType = animation;
 }
 
-// Called when a movement of the piece ends, and before a new one begins. Shows the piece as it looks while it lies still.
+// Called when a movement of the piece ends, and before a new one begins. Shows the idle image: the piece as it looks while it
+// lies still.
 void BallImage::stopMcCurrent() {
-    // If the current clip is still playing, stop and remove it. A bug's clip that has played to its end is already removed, see
-    // onTransformBugComplete().
+    // Stop the current image if it is a running animation.
     const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
     if (clip && clip->playing()) {
         clip->off(rt::FrameClip::COMPLETE);
         clip->pause();
         rt::clock().remove(*clip);
-        clip->removeFromParent();
     }
 
-    // Show the idle image. It may be the clip that was just removed. Then this adds it again.
+    // Remove the current image, unless it is the idle image itself. Then show the idle image.
+    if (mcCurrent_ != idleImage_) mcCurrent_->removeFromParent();
     if (idleImage_) {
         addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
         idleImage_->setVisible(true);

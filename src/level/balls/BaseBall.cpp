@@ -91,10 +91,10 @@ void BaseBall::setPos(int x, int y) { pos_ = BubblePosition{x, y}; }
 void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
 
-// Called after an effect that may have moved or enlarged the piece. Puts the piece back into its cell, in its normal size.
+// Called after an effect. If the effect has moved the piece, puts the piece back into its cell, in its normal size.
 void BaseBall::correctPosition() {
-    if (isPositionCorrect()) return;
-    setPivot(0, 0); // the position is the upper left corner again; an effect may have changed this to the middle
+    if (isPositionCorrect()) return; // an effect that changes the size also changes the position
+    setPivot(0, 0);                  // effects set the pivot to the middle, so that the piece grows around its middle
     setScale(1);
     updateView(); // moves the piece to its cell
 }
@@ -168,24 +168,23 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// Called when the piece is removed. During a turn, the class BubbleAnimator waits until each moving piece has reported the end of
-// its move. So if this piece was still moving, this function sends the report.
+// Called when the piece is removed. The turn only continues when every moving piece has reported the end of its move. So if this
+// piece was still moving, this function sends the report.
 void BaseBall::reportInterruptedMove() {
     // Forget the move, so that it is reported only once.
     const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt);
     if (!move) return; // the piece was not moving
 
-    // If the level has ended, nobody waits for the report.
+    // If the piece belongs to a level that has ended, no turn is waiting.
     BubbleField* const currentField = BubbleField::getInstance();
     const bool hasLevelEnded = !currentField || currentField->ref() != field_;
     if (hasLevelEnded) return;
 
-    // The report names the cell, and the piece that has arrived there. This piece will never arrive, so the report contains no
-    // piece. The text is only for the log.
+    // Report that the move has ended, but that no piece has arrived in the cell. The text is only for the log.
     const BallPtr noPiece;
     BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");
 
-    // The report can start the next moves. So send it a moment later, when the field has finished removing this piece.
+    // The report can continue the turn. So send it a moment later, when the field has finished removing this piece.
     rt::timers().afterMilliseconds(0, currentField, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
 }
 
@@ -322,62 +321,56 @@ void BaseBall::makeBoring() {
 
 // -- Touch
 
-void BaseBall::setMouseDownCallback(TouchCallback callback) {
-    mouseDownCallback_ = std::move(callback);
+void BaseBall::setTouchCallback(TouchCallback callback) {
+    touchCallback_ = std::move(callback);
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
-// Called when the player touches this piece of the field, for example a tomato. Calls `mouseDownCallback_` when the player
-// presses the piece, and when they swipe it. The field then selects the piece, or swaps it with its neighbour.
-//
-// Each touch sends three kinds of events, in this order:
-// - began: the player presses the piece. `positionWhenPressed_` is set from now on.
-// - moved: the finger moves. `dragOffset_` is the whole movement since the press. If it is long enough, it is a swipe.
-// - ended: the player lifts the finger. `positionWhenPressed_` is reset.
+// Called when the player touches this piece of the field, for example a tomato. Reports each press and each swipe. The field then
+// selects the piece, or swaps it with its neighbour.
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return; // during the bonus round, the player cannot swap pieces
-    const bool isPressed = positionWhenPressed_.has_value();
-    if (isPressed && event.moved()) {
-        // Add up the movement. It is a swipe as soon as it is longer than a third of the piece's size.
-        dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
-        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe(); // also ends the press, so that the player can swipe only once
-    } else if (isPressed && event.ended()) {
-        // Now a quarter of the piece's size is enough for a swipe. Then end the press.
-        if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
-        positionWhenPressed_.reset();
-    } else if (event.began() && mouseDownCallback_) {
-        // Report the press. It has no direction, so pass (0, 0). Then start to measure the movement of the finger.
+
+    if (event.began()) {
+        // The player presses the piece. Report this, and begin to measure the movement of the finger.
         constexpr bool swiped = false;
-        mouseDownCallback_(*this, swiped, 0, 0);
-        dragOffset_ = {};
-        positionWhenPressed_ = position(); // reportSwipe() compares this with the later position, because the piece may fall
+        touchCallback_(*this, swiped, 0, 0); // (0, 0): a press has no direction
+        press_ = Press{.piecePosition = position(), .fingerMovement = {}};
+    } else if (press_ && event.moved()) {
+        // The finger moves. If it has moved far enough, this is a swipe.
+        press_->fingerMovement = press_->fingerMovement + event.touch.movementIn(*parent());
+        const Press press = *press_;
+        if (!isSwipe(press.fingerMovement, swipeDivisorWhileMoving)) return;
+        press_.reset(); // so that the player must press the piece again before the next swipe
+        reportSwipe(press);
+    } else if (press_ && event.ended()) {
+        // The player lifts the finger. Now a shorter movement is enough for a swipe.
+        const Press press = *press_;
+        press_.reset();
+        if (!event.touch.cancelled && isSwipe(press.fingerMovement, swipeDivisorAtRelease)) reportSwipe(press);
     }
 }
 
 // Returns true if the finger has moved far enough for a swipe. With a `sizeDivisor` of 3, a third of the piece's size is enough.
-bool BaseBall::isSwipe(double sizeDivisor) const {
-    return std::abs(dragOffset_.x) > width() / sizeDivisor || std::abs(dragOffset_.y) > height() / sizeDivisor;
+bool BaseBall::isSwipe(rt::Point fingerMovement, double sizeDivisor) const {
+    return std::abs(fingerMovement.x) > width() / sizeDivisor || std::abs(fingerMovement.y) > height() / sizeDivisor;
 }
 
 // Called when the player has swiped this piece. Tells the field in which direction, so that the field swaps the piece with its
 // neighbour.
-void BaseBall::reportSwipe() {
-    // End the press, because each press can become only one swipe.
-    const rt::Point movementSincePress = position() - *positionWhenPressed_;
-    positionWhenPressed_.reset();
-
+void BaseBall::reportSwipe(const Press& press) {
     // Ignore the swipe if the piece has fallen away from the finger since the press.
-    const bool hasFallenAway = movementSincePress.length() > SIZE / 2.0;
+    const bool hasFallenAway = (position() - press.piecePosition).length() > SIZE / 2.0;
     if (hasFallenAway) return;
 
-    // Report the main direction of the finger: 1 is right or down, -1 is left or up. Despite its name, the callback receives
-    // presses and swipes.
+    // Report the main direction of the finger: 1 is right or down, -1 is left or up.
     constexpr bool swiped = true;
-    const bool isHorizontal = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
+    const auto [x, y] = press.fingerMovement;
+    const bool isHorizontal = std::abs(x) > std::abs(y);
     if (isHorizontal)
-        mouseDownCallback_(*this, swiped, dragOffset_.x < 0 ? -1 : 1, 0);
+        touchCallback_(*this, swiped, x < 0 ? -1 : 1, 0);
     else
-        mouseDownCallback_(*this, swiped, 0, dragOffset_.y < 0 ? -1 : 1);
+        touchCallback_(*this, swiped, 0, y < 0 ? -1 : 1);
 }
 
 } // namespace hollyfen

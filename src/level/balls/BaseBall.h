@@ -121,7 +121,7 @@ public:
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 
-    void setMouseDownCallback(TouchCallback callback);
+    void setTouchCallback(TouchCallback callback);
 
 protected:
     void onCreated() override;
@@ -140,13 +140,17 @@ protected:
     rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionCompleteEvent
 
 private:
+    struct Press {
+        rt::Point piecePosition;  // where the piece was when the player pressed it; the piece can fall afterwards
+        rt::Point fingerMovement; // how far the finger has moved since then
+    };
     struct AuraClip;
     struct Aura;
     // BaseBall.cpp
     void onFirstDisplay();
     void onTouch(rt::TouchEvent& event);
-    bool isSwipe(double sizeDivisor) const;
-    void reportSwipe();
+    bool isSwipe(rt::Point fingerMovement, double sizeDivisor) const;
+    void reportSwipe(const Press& press);
     void returnToCell();
     void showNewSubtype(int oldSubtype);
     void becomeBomb(bool needsNewImage);
@@ -168,7 +172,7 @@ private:
     void animateExtraValueGrow();
     // BaseBall_collect.cpp
     void finalizeBaseBallCollect();
-    void flyToTargetCounter(const std::string& targetKey);
+    void flyToTargetCounter(int targetCode);
     void collectExtraTime();
     void trackGPQuests();
 
@@ -178,11 +182,9 @@ private:
     int extraValue_ = 0, extraValuePermanent_ = 0;
     std::optional<BubbleAction> runningMove_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
-    TouchCallback mouseDownCallback_;
+    TouchCallback touchCallback_;
+    std::optional<Press> press_; // none: the player does not press the piece, or has already swiped it
     bool isDisposing_ = false;
-    // The piece's position when the player pressed it; none: not pressed.
-    std::optional<rt::Point> positionWhenPressed_;
-    rt::Point dragOffset_; // how far the finger has moved since the press
 
     std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusionClip_;
     std::shared_ptr<ExtraValueCounter> extraValueBadge_;

@@ -40,25 +40,21 @@ void BaseBall::collect() {
 // Called when the player has collected the piece, for example by a match. If the piece is a target of the level, it flies to the
 // target's counter, and is counted there. Any other piece shrinks in its cell.
 void BaseBall::finalizeBaseBallCollect() {
-    // Find out whether the piece is a target of the level.
     const int targetCode = LevelTargets::targetCodeOf(*this);
-    const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
-    const bool isTarget = levelTargets().checkKeyRequiredForQuest(targetKey);
-
+    const bool isTarget = levelTargets().isTarget(targetCode);
     const bool isDisplayed = parent() != nullptr; // otherwise, the piece cannot fly
-    if (isTarget && isDisplayed) {
-        flyToTargetCounter(targetKey);
-    } else {
-        playDestroy(); // lets the piece shrink
-        // Count the piece for the player's quests. A piece with an extra value counts as several pieces.
-        const int amount = 1 + extraValueTotal();
-        LevelTargets::trackCollectedPiece(*this, targetCode, amount);
-    }
+    if (isTarget && isDisplayed) return flyToTargetCounter(targetCode);
+    playDestroy(); // lets the piece shrink
+
+    // Also count the piece for the player's quests, which run over several levels. A flying piece is counted for them when it
+    // arrives.
+    const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
+    LevelTargets::trackCollectedPiece(*this, targetCode, amount);
 }
 
 // Called when the player has collected a piece that is a target of the level. Lets the piece fly to the counter of this target.
-// `targetKey`: the name of the target.
-void BaseBall::flyToTargetCounter(const std::string& targetKey) {
+// `targetCode`: the code of the target.
+void BaseBall::flyToTargetCounter(int targetCode) {
     cleanAura(); // removes the glow of a bomb or super vegetable
 
     // Move the piece to the top layer, so that it flies in front of everything else. This layer has the same origin as the field,
@@ -69,7 +65,7 @@ void BaseBall::flyToTargetCounter(const std::string& targetKey) {
     // Start the flight after `collectDelay` milliseconds. When the piece arrives, onCollectCompleteHandler() counts and removes
     // it.
     const auto onArrival = [this] { onCollectCompleteHandler(); };
-    levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestBallKey(targetCode), onArrival, int(collectDelay));
 
     // In a level with a time limit, a piece with an extra value also gives the player extra seconds.
     const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
@@ -112,26 +108,24 @@ void BaseBall::remove() {
 void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
 
-    // Create the copy at the same place on the screen.
-    const auto badge = rt::make<ExtraValueCounter>();
-    badge->setValue(extraValueTotal());
+    // Create the copy in front of the badge. The copy is brighter, and grows.
+    const auto copy = rt::make<ExtraValueCounter>();
+    copy->setValue(extraValueTotal());
     const rt::Point place = convertPoint(extraValueBadge_->position(), *parent());
-    badge->setPosition(place.x, place.y);
-    parent()->add(badge);
+    copy->setPosition(place.x, place.y);
+    copy->setBlend(rt::Blend::Screen);
+    parent()->add(copy);
+    rt::clock().tween(copy.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 
-    // Prepare the flight to the clock. When the copy arrives, the player gets the extra seconds.
+    // Let the copy fly to the clock. It starts a moment after the piece, which flies away after `collectDelay` milliseconds.
     const rt::Point clockPosition = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
-    const auto flight = makeLevelPart<CollectItemAnimation>(badge, clockPosition);
-    flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
-               [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
-    BubbleField::getInstance()->addPendingWork(*flight); // the level must not end before the player gets the extra seconds
-
-    // The piece itself starts to fly after `collectDelay` milliseconds. The copy follows a moment later.
+    const auto flight = makeLevelPart<CollectItemAnimation>(copy, clockPosition);
     flight->start(int(collectDelay) + badgeFlightDelay);
 
-    // Until then, the copy grows. It is also brighter than the badge.
-    badge->setBlend(rt::Blend::Screen);
-    rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
+    // When the copy arrives, the player gets the extra seconds. The level must not end before that.
+    BubbleField::getInstance()->addPendingWork(*flight);
+    flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
+               [copy] { BubbleMain::getInstance()->addExtraTime(copy->value()); });
 }
 
 // Counts the piece for the quests of the device's game services ("GP"). These are not the quests of the game itself.

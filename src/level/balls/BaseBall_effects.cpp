@@ -165,12 +165,12 @@ void BaseBall::shake() {
     if (!canReuseAnimation) {
         shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
         shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
-            if (currentImage) currentImage->stopAnimation(); // the image is no longer marked as shaking
+            if (currentImage) currentImage->stopAnimation(); // showHint() can shake the piece again
         });
     }
 
     shakeAnimation_->start();
-    currentImage->startAnimation(BallImage::ANIMATION_HINT); // only marks the image as shaking
+    currentImage->startAnimation(BallImage::ANIMATION_HINT); // until the shake ends, showHint() cannot start another one
 }
 
 void BaseBall::stopShaking() {

@@ -18,11 +18,14 @@ constexpr double secondsPerRow = 0.25, minFallSeconds = 0.5;
 // Where the pieces land changes the duration of the turn. So the speed comes from rt::gameplayRandom().
 constexpr double driftSpeedRange = 300;
 
-// Makes the piece dizzy, and lets it drift sideways.
-void startDrifting(BaseBall& piece, double seconds) {
-    piece.addContusion();
-    const double distance = driftSpeedRange * seconds * (rt::gameplayRandom().fraction() - 0.5);
-    rt::clock().tween(&piece, seconds).moveXTo(piece.x() + distance);
+// Called when a piece begins to fall. After a third of the fall, makes the piece dizzy, and lets it drift sideways until it
+// lands.
+void driftDuringFall(BaseBall& piece, double fallSeconds) {
+    rt::timers().afterMilliseconds(1000 * fallSeconds / 3, &piece, [&piece, seconds = 2 * fallSeconds / 3] {
+        piece.addContusion();
+        const double distance = driftSpeedRange * seconds * (rt::gameplayRandom().fraction() - 0.5);
+        rt::clock().tween(&piece, seconds).moveXTo(piece.x() + distance);
+    });
 }
 
 } // namespace
@@ -90,9 +93,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
     // Let the piece fall. A piece from a higher row needs more time.
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
-
-    // After a third of this time, the piece also begins to drift sideways. It drifts until it lands.
-    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, seconds] { startDrifting(piece, 2 * seconds / 3); });
+    driftDuringFall(piece, seconds); // the piece also moves a little to the left or right
 
     // When the piece has landed, stop it. After the last piece, continue with the booster.
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {

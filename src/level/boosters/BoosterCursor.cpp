@@ -173,37 +173,32 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     chosenCell_ = cell;
     notifyTutorial();
 
-    // Move the cursor, unless it is already there.
-    const bool isHole = cell->isClosed(); // the player can choose a hole in the field, but the cursor does not move there
-    if (isHole || cell == shownAtCell_) return;
+    // Move the cursor there. The first cell of a new cursor can be a hole in the field. Then the cursor stays where it is.
+    const bool isAlreadyThere = cell == shownAtCell_;
+    if (isAlreadyThere || cell->isClosed()) return;
     shownAtCell_ = cell;
     glideToCell();
 }
 
 // In some levels, the tutorial teaches the player to use a booster on a certain cell, the lesson's cell. Called each time the
-// booster's cursor moves to a cell. If this is the lesson's cell, the tutorial helps the player:
-// - The first time, it explains the button that uses the booster. It also chooses the cell for the player.
-// - Later, it only chooses the cell. If the lesson has several suitable cells, it does nothing, because the player must choose.
+// booster's cursor moves to a cell. If this is the lesson's cell, the tutorial helps the player.
 void BoosterCursor::notifyTutorial() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
-    // The first time, explain the button that uses the booster. Then store that this player has seen the explanation.
-    const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) {
+    if (!lesson->wasShown) {
+        // The cursor is here for the first time. Explain the button that uses the booster.
         explainAcceptButton(*lesson);
         lesson->markAsShown();
+    } else if (lesson->hasSeveralTargets) {
+        return; // the player has seen the explanation, and now has to choose one of several cells without help
     }
 
-    // Later, the player must choose the cell if there are several. The tutorial also chooses no cell if it is not on the screen.
-    const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
+    // Choose this cell, as if the player had tapped it. Without a chosen cell, the button would not work.
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (mustPlayerChoose || !isTutorialVisible) return;
-
-    // Choose this cell, as if the player had tapped it. Now they only have to press the button.
-    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 // A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves

@@ -73,8 +73,7 @@ private:
     rt::TimerId listenTimer_ = 0;
 };
 
-// Called when the player taps a booster, an item that helps in a level. At present, levels use GamePanel::proceedTouch() instead.
-// The tap has one of these effects:
+// Called when the player taps a booster, an item that helps in a level. The tap has one of these effects:
 // - If the booster is already selected, the tap deselects it.
 // - If the booster needs a cell, the tap selects it. The player must then tap a cell.
 // - Other boosters are usually used immediately.
@@ -102,10 +101,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     useOrSelect(booster);
 }
 
-// Called when the player has tapped a booster. Uses the booster now, or waits until the player taps a cell:
-// - "Plus one" is used now. If the player does not own it yet, usePlusOne() buys it first.
-// - "Five moves" is used now if the player owns it. useFiveMoves() cannot buy it, so otherwise it waits for the tap on a cell.
-// - All other boosters wait for the tap on a cell. If the player does not own the booster yet, this tap also buys it.
+// Called when the player has tapped a booster. Uses the booster now, or waits until the player taps a cell.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
 
@@ -117,16 +113,15 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
         if (!hasEnoughGold) return;
     }
 
-    // Use the booster now, or wait for the tap on a cell.
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool isOwnedFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
     if (isPlusOne)
-        usePlusOne();
-    else if (isOwnedFiveMoves)
+        usePlusOne(); // buys the booster first, if necessary
+    else if (isFiveMoves && !mustBuy_)
         useFiveMoves();
     else
-        selectBooster(); // waits for the tap
+        selectBooster(); // waits for the tap on a cell, which also buys the booster, if necessary
 }
 
 // Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
@@ -259,7 +254,7 @@ void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER)); // the screen shows the new gold
     };
 
-    // Called if the purchase has failed. A second call does nothing.
+    // Called if the purchase has failed.
     const auto failed = [this] {
         isBuying_ = false;
         deselectBooster();
@@ -267,7 +262,7 @@ void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
 
     // Start the purchase. It calls one of the two functions when it ends.
     isBuying_ = true;
-    if (!Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed})) failed();
+    Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed});
 }
 
 void BoosterSelection::useOnCell(BubbleCell& cell) {

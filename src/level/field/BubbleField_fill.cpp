@@ -173,7 +173,8 @@ void BubbleField::addIconsAtLowestCells() {
     }
 }
 
-// Adds random pieces to all cells that can contain a piece and are still empty.
+// Called before the level starts. Adds random pieces to all cells that can contain a piece and are still empty. The player sees
+// the pieces only when the whole field is ready.
 void BubbleField::randomFillEmptyCells() {
     Log::i("randomFillEmptyCells");
     for (int row = 0; row < FIELD_SIZE; ++row) {
@@ -271,8 +272,7 @@ BallPtr BubbleField::createBall(int type, int subtype) {
 void BubbleField::placeBallAtCell(const BallPtr& ball, int column, int row) {
     ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
     ball->setPos(column, row);
-    ball->setMouseDownCallback(
-        [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
+    ball->setTouchCallback([this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
     const BallPtr oldBall = getBallByPosition(column, row);
     if (oldBall && oldBall != ball) oldBall->dispose();
 }

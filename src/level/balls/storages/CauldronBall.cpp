@@ -231,15 +231,14 @@ void CauldronBall::finishUsePhase() {
         resetCounters();
         fadeStickersTo(1);
 
-        // The field is locked while the potion is poured. Check whether the level has ended. If not, this unlocks the field.
+        // The field is still locked. Unlock it, or end the level.
         BubbleMain::getInstance()->checkEndGame();
     } else {
-        // Collect the cauldron, like a matched piece. collectStorage() only returns a list of actions, one for each cell of the
-        // cauldron. BubbleAnimator then carries them out.
+        // Collect the cauldron, like a matched piece.
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
-        BubbleAnimator::addActionsPack(collectStorage());
+        BubbleAnimator::addActionsPack(collectStorage()); // empties the cells of the cauldron immediately
 
-        // Let other pieces fall into the empty cells.
+        // Let other pieces fall into the empty cells. When they have landed, the field also calls checkEndGame().
         BubbleField::getInstance()->fullDown();
     }
 }

@@ -38,25 +38,23 @@ void CauldronJugCursor::moveTo(rt::Point stagePoint) {
     rt::clock().tween(this, moveSeconds, rt::Ease::OutQuad).moveTo(to.x, to.y);
 }
 
-void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<void()> onHidden) {
-    useCompleteCallback_ = std::move(onEffect);
-    hideCompleteCallback_ = std::move(onHidden);
+void CauldronJugCursor::usePotion(std::function<void()> changePiece, std::function<void()> continueGame) {
+    changePiece_ = std::move(changePiece);
+    continueGame_ = std::move(continueGame);
     jug_->playState(SkelCauldronJug::STATE_ACTION, [this] { onJugTipped(); });
     glideJug(pouringPosition);
 }
 
 // The player has taken a jug with a potion from a cauldron, and has chosen a piece. Called when the jug has tipped over. Lets it
-// pour the potion for a second, and then disappear.
+// pour the potion for a second. Then the potion changes the piece, and the jug disappears.
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT); // shows the pouring potion
-
-    // After the second, hide the jug. The potion now changes the piece. Both callbacks come from usePotion().
     const auto finish = [this] {
-        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // the callback is called when the jug is hidden
-        useCompleteCallback_();                                              // changes the piece
+        jug_->playState(SkelCauldronJug::STATE_HIDE, continueGame_); // the game continues when the jug has disappeared
+        changePiece_();
     };
-    // OnClear::Keep: this call is never dropped. The player cannot make a move before it.
-    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
+    constexpr auto always = TimeoutUtil::OnClear::Keep; // even if the game cancels all other delayed calls
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, always);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {

@@ -14,9 +14,9 @@ public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // Pours the potion at the position of this object. `onEffect` is called when the potion has been poured. `onHidden` is called
-    // when the jug has disappeared.
-    void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
+    // Pours the potion at the position of this object. `changePiece` is called when the potion has been poured. `continueGame` is
+    // called when the jug has disappeared.
+    void usePotion(std::function<void()> changePiece, std::function<void()> continueGame);
     std::shared_ptr<SkelCauldronJug> extractJug();
 
 protected:
@@ -27,7 +27,7 @@ private:
     void onJugTipped();
 
     std::shared_ptr<SkelCauldronJug> jug_;
-    std::function<void()> useCompleteCallback_, hideCompleteCallback_;
+    std::function<void()> changePiece_, continueGame_;
 };
 
 } // namespace hollyfen
