@@ -56,22 +56,18 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// An action is a change on the field, for example a falling piece. Called when an action starts, so that the turn waits for its
-// end. `at` is the cell where the action ends.
+// An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
+// action ends. From now on, the turn waits until the end of the action is reported.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
-    // Add the action to the list of running actions. It stays there until the piece reports the end of the action.
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
 
-    // The list can contain only one action of each kind for each cell. If there already is one, write a warning to the log. The
-    // new action still runs, but the turn does not wait for both.
+    // If the turn is already waiting for another action of this kind in the same cell, only write a warning to the log.
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
 
-    // Count the action for startEachAction(). This function starts a group of actions, and then checks whether the number has
-    // grown. If not, the turn has nothing to wait for and continues immediately.
-    ++animator().registeredActionCount;
+    ++animator().registeredActionCount; // tells startEachAction() that the turn must wait
 }
 
 void startNextPack();
@@ -471,32 +467,29 @@ int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActio
 
 // Returns a text for error reports. It describes all changes of the field that are running or waiting, such as falling pieces.
 std::string BubbleAnimator::getDump() {
-    // Make three lists, whose entries are separated by commas: waiting actions, running actions, and cells that matches will
-    // damage.
+    const AnimatorState& state = animator();
+
+    // Make three lists, whose entries are separated by commas.
     std::string queuedActions, runningActions, cellsToDamage;
-    for (const BubbleActionsPack& pack : animator().queuedPacks)
+    for (const BubbleActionsPack& pack : state.queuedPacks)
         for (const BubbleActionPtr& action : pack) queuedActions += (queuedActions.empty() ? "" : ",") + action->toString();
-    for (const auto& [key, action] : animator().runningActions)
+    for (const auto& [key, action] : state.runningActions)
         runningActions += (runningActions.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const BubblePosition& position : animator().cellsToDamage)
+    for (const BubblePosition& position : state.cellsToDamage)
         cellsToDamage += (cellsToDamage.empty() ? "" : ",") + position.toString();
 
-    // Put everything into one text. The names in the text are older than the names in the code:
-    // - _actionsQueue: how many groups of actions are waiting, and the list of these actions; empty if no level is running
-    // - _active: whether the animator is running and not paused
-    // - _blockedItemsStack: the list of cells that matches will damage
-    // - _hasAnyBallMoved: whether the current group of actions has added new pieces, or let pieces bounce after a fall
-    // - _hasAnyMatchCollected: whether it has collected pieces
-    // - _actionsInProcessTotal: how many actions are running
-    // - actionsInProcess: the same number again, and the list of these actions
-    const bool isActive = animator().started && !animator().isPaused;
-    const std::size_t runningActionCount = animator().runningActions.size();
-    return "* BubbleAnimator: \n- _actionsQueue : " +
-           (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queuedActions) : std::string()) +
-           fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
-                       "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       isActive, cellsToDamage, animator().anyPieceMoved, animator().anyPieceCollected, runningActionCount,
-                       runningActionCount, runningActions);
+    // Write one line for each value. The names in the text are older than the names in the code.
+    std::string dump = "* BubbleAnimator: ";
+    const auto addLine = [&dump](const char* name, const auto& value) { dump += fmt::format("\n- {} : {}", name, value); };
+    const std::size_t runningCount = state.runningActions.size();
+    addLine("_actionsQueue", state.started ? fmt::format("{} : {}", state.queuedPacks.size(), queuedActions) : "");
+    addLine("_active", state.started && !state.isPaused);
+    addLine("_blockedItemsStack", cellsToDamage);
+    addLine("_hasAnyBallMoved", state.anyPieceMoved);
+    addLine("_hasAnyMatchCollected", state.anyPieceCollected);
+    addLine("_actionsInProcessTotal", runningCount);
+    addLine("actionsInProcess", fmt::format("Actions in process : {} : {}", runningCount, runningActions));
+    return dump;
 }
 
 } // namespace hollyfen

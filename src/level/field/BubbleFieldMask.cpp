@@ -190,26 +190,21 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 }
 
 // Puts a wooden board under a cell. The board is larger than the cell, so its edges are visible around the cell. Together, the
-// edges of all boards form a frame around the field. All lengths in this function are in pixels of the field.
+// edges of all boards form a frame around the field.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
-    const double boardSize = board->width() * woodenFrameScale;
-    const double edge = (boardSize - cellSize) / 2; // how far the board extends beyond the cell on each side
+    const double boardSize = board->width() * woodenFrameScale; // on the field; the texture itself is larger
+    const double edge = (boardSize - cellSize) / 2;             // how far the board extends beyond the cell on each side
 
-    // Find out which edges are visible. The frame has no edge between two cells. So on each side, the visible edge has the width
-    // 0 if there is a neighbouring cell. Otherwise, it has its full width.
-    const double left = isOpen(row, column - 1) ? 0 : edge;
-    const double right = isOpen(row, column + 1) ? 0 : edge;
-    const double top = isOpen(row - 1, column) ? 0 : edge;
-    const double bottom = isOpen(row + 1, column) ? 0 : edge;
+    // The frame has no edge between two cells. So if there is a neighbouring cell, cut off the edge on this side.
+    const double cutLeft = isOpen(row, column - 1) ? edge : 0;
+    const double cutRight = isOpen(row, column + 1) ? edge : 0;
+    const double cutTop = isOpen(row - 1, column) ? edge : 0;
+    const double cutBottom = isOpen(row + 1, column) ? edge : 0;
+    const rt::TexturePtr cutBoard = cropBoard(board, cutLeft, cutTop, cutRight, cutBottom);
 
-    // Cut off the edges that must not be visible. For example, `edge - left` is 0 if the left edge is visible. Otherwise, it is
-    // the full width of the edge.
-    const rt::TexturePtr cutBoard = cropBoard(board, edge - left, edge - top, edge - right, edge - bottom);
-
-    // Add the rest of the board to the frame. (x, y) is its upper left corner. The texture is larger than the board in the game,
-    // so the matrix makes it smaller.
-    const double x = margin + cellSize * column - left;
-    const double y = margin + cellSize * row - top;
+    // Add the rest of the board to the frame. (x, y) is its upper left corner on the field.
+    const double x = margin + cellSize * column - (edge - cutLeft);
+    const double y = margin + cellSize * row - (edge - cutTop);
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 
@@ -219,25 +214,28 @@ void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);               // moves the frame in front of the background
     fieldMH_img->disposeChildren(); // removes the old frame
 
-    // Create the texture. It shows a piece of the upper edge.
-    const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, std::max(1.0, rootScale()));
+    // Create the texture. It shows a piece of the upper edge. On a large screen, it gets more pixels, so that it stays sharp.
+    const double pixelsPerUnit = std::max(1.0, rootScale());
+    const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, pixelsPerUnit);
     if (!texture) return;
 
-    // Add the copies. In each matrix, the last two numbers are the position of the texture's upper left corner. The first two
-    // numbers are the direction of its upper side: (1, 0) is to the right, and (0, 1) is down. The next two numbers are the
-    // direction from its upper side to its lower side. This direction always leads from the edge of the screen to the inside.
+    // Adds a copy of the texture. `corner`: a point at the edge of the screen, where the copy begins. `along`: the direction in
+    // which the copy runs along this edge. `inwards`: the direction from this edge to the middle of the screen.
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
+    const auto addCopy = [&](rt::Point corner, rt::Point along, rt::Point inwards) {
+        frame->items.push_back({texture, {along.x, along.y, inwards.x, inwards.y, corner.x, corner.y}});
+    };
+
+    // Add the copies along the upper and the lower edge, and then along the right and the left edge.
+    constexpr rt::Point right{1, 0}, left{-1, 0}, down{0, 1}, up{0, -1};
     const double width = Dim::screen.width, height = Dim::screen.height;
     for (double x = 0; x < width; x += texture->width()) {
-        frame->items.push_back({texture, {1, 0, 0, 1, x, 0}});       // upper edge: unchanged
-        frame->items.push_back({texture, {1, 0, 0, -1, x, height}}); // lower edge: upside down
+        addCopy({x, 0}, right, down);
+        addCopy({x, height}, right, up);
     }
-
-    // Along the right and left edges, the upper side of each copy runs down. So the distance between two copies is again the
-    // width of the texture.
     for (double y = 0; y < height; y += texture->width()) {
-        frame->items.push_back({texture, {0, 1, -1, 0, width, y}}); // right edge: turned by 90 degrees
-        frame->items.push_back({texture, {0, 1, 1, 0, 0, y}});      // left edge: turned and mirrored
+        addCopy({width, y}, down, left);
+        addCopy({0, y}, down, right);
     }
 }
 

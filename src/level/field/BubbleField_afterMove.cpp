@@ -164,13 +164,12 @@ bool BubbleField::isRefillNeeded() const {
            BugBallActionManager::instance().anyBugWasMoved();
 }
 
-// Called when all mechanics of the level (for example, spiders) have acted after the player's move. Continues the turn.
+// Called when all mechanics of the level (for example, spiders) have acted after the player's move. Now the boss acts, if there
+// is one, and the turn ends.
 void BubbleField::finishAfterMove() {
     if (isRefillNeeded()) {
-        // The mechanics may have made room for other pieces, so let pieces fall. When they have come to rest,
-        // executeAftermoveMechanics() is called again. The phase MechanicsDone tells it not to start the mechanics a second time,
-        // but to continue with the boss.
-        enter(Phase::MechanicsDone);
+        // The mechanics may have emptied some cells, so let pieces fall first.
+        enter(Phase::MechanicsDone); // in this phase, letBossActOrEndTurn() is called when the pieces have come to rest
         fullDown();
     } else if (hasExpiredCherryBomb()) {
         endTurn(); // the countdown of a bomb has reached 0, which ends the level, so the boss does not act any more

@@ -245,27 +245,26 @@ void BubbleField::collectPieceWithPick(const BubbleCell& cell) {
 
 // Called while the booster "locust" jumps along the row of the chosen cell. Clears this row.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
-    // Remove the webs, clouds and leaves in this row. Flowers, swamp and snails take one hit. Add the vegetables and the goo to
-    // the list `balls`. Everything else stays as it is.
-    Balls balls;
+    Balls ballsToCollect;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
-        if (cell->isSnowCovered()) continue;
-        if (cell->isSpiderWeb()) cell->upgradeCellType(); // clears the web in addition to the piece in it
+        if (cell->isSnowCovered()) continue; // the locust does not clear snow
+
+        if (cell->isSpiderWeb()) cell->destroySpiderWeb(); // the locust also hits the piece in the web, see below
+
+        // Hit the obstacle in the cell or, if there is none, the piece.
         const BallPtr ball = cell->ball();
         if (cell->isCloud())
             clearCloud(*cell);
-        else if (cell->isFlower() || cell->isSwamp())
-            cell->upgradeCellType();
         else if (cell->isLeaves())
             clearLeaves(*cell);
+        else if (cell->isSwamp() || cell->isFlower())
+            cell->upgradeCellType(); // removes the swamp, or damages the flower
         else if (ball && ball->isSnail())
             cell->damagePiece();
-        else if (ball && (ball->isOfBaseType() || ball->hasHitPoints()))
-            balls.push_back(ball);
+        else if (ball && (ball->isOfBaseType() || ball->isGoo()))
+            ballsToCollect.push_back(ball);
     }
-
-    // Collect the pieces in the list, and let other pieces fall into the empty cells.
-    useBoosterOnBalls(balls);
+    useBoosterOnBalls(ballsToCollect); // also lets other pieces fall into the empty cells
     SoundManager::playSound(MSound::BOOSTER_LOCUST);
 }
 
@@ -333,14 +332,13 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     return &cellAt(column, bottomRow); // nothing found, so the cursor appears at an empty cell
 }
 
-// Called when the player has selected the booster "locust". Returns the cell where its cursor appears: the first cell of the
-// field at this point of the screen, to the right of it or below it. Returns null or a closed cell if there is none. A closed
-// cell is a hole in the field.
+// Called when the player has selected the booster "locust". Returns the cell where its cursor appears: the cell at this point of
+// the screen. If the field has a hole there, returns one of the next cells instead.
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
 
-    // Go over the screen like a reader over a page: from left to right, and then to the next line. Stop at the first open cell,
-    // at the bottom of the screen, or after a fixed number of steps.
+    // If there is a hole, search to the right, and then in the lines below, until there is a cell. Give up at the bottom of the
+    // screen, or after a fixed number of steps.
     BubbleCell* found = nullptr;
     for (int i = 0; i < maxLocustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
         const bool isBeyondRightEdge = stagePoint.x > rt::stage().pixelWidth();
@@ -352,7 +350,7 @@ BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
         if (found && !found->isClosed()) break;
         stagePoint.x += scanStepInPixels;
     }
-    return found;
+    return found; // null or a hole if the search has failed; then the cursor does not move
 }
 
 } // namespace hollyfen

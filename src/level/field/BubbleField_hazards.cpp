@@ -156,7 +156,7 @@ void BubbleField::spawnBug() {
 // Called after each move of the player. Each bug climbs one cell. A bug that has already reached the top attacks: it takes all
 // the player's remaining moves or time. Then the next mechanic of the level starts: the pizzas rotate.
 void BubbleField::moveBug() {
-    BugBallActionManager& bugActions = BugBallActionManager::instance(); // knows which bugs are still moving
+    BugBallActionManager& bugActions = BugBallActionManager::instance(); // knows which bugs are climbing or attacking
     bugActions.cleanMemoryAboutMove();                                   // forgets the previous turn
 
     // Let the bugs climb or attack. Leaves, swamp, snow and webs hold a bug.
@@ -169,9 +169,10 @@ void BubbleField::moveBug() {
         bug->levelUp(); // the bug is now one turn older
     }
 
-    // Start the next mechanic when the last bug has finished. If no bug is moving, start it now.
+    // Start the next mechanic when no bug is climbing or attacking any more.
     const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
-    if (bugActions.anyBugInProcessMove())
+    const bool isAnyBugActing = bugActions.anyBugInProcessMove(); // true if a bug is climbing or attacking
+    if (isAnyBugActing)
         bugActions.afterMoveCallback = startNextMechanic;
     else
         startNextMechanic();

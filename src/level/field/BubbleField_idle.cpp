@@ -17,8 +17,7 @@ void BubbleField::onFrame() {
     if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
 }
 
-// Called now and then. Starts the animation "boring" of a random piece, in which the piece would show that it is bored. The
-// player sees no difference, because the game has no images for this animation.
+// Called now and then. Starts the animation "boring" of a random piece.
 void BubbleField::makeRandomItemBoring() {
     // Make a list of all plain vegetables and worms that play no other animation.
     Balls idleBalls;

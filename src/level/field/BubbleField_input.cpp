@@ -58,11 +58,8 @@ bool BubbleField::waitsForPlayer() const {
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
 }
 
-// Called when the player presses a piece, and again if they swipe it. The touch has one of these effects:
-// - A press on a cauldron takes its potion, if the potion is ready.
-// - A press on a neighbour of the selected piece swaps the two pieces.
-// - A press on any other piece selects it.
-// - A swipe swaps the piece with its neighbour.
+// Called when the player presses a piece, and again if they swipe it. Selects the piece, or swaps it with a neighbour. A cauldron
+// gives the player its potion instead.
 // `dirX` and `dirY`: the direction of the swipe, for example (1, 0) to the right; (0, 0) if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     // If the player has chosen a cell for a booster, they must first confirm or cancel the booster.
@@ -78,18 +75,18 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const bool isFieldLocked = level.isPaused() || !acceptsInput();
     if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
 
-    // Take the potion of a pressed cauldron. isManualToolActive() is true while the player uses a booster or already carries a
-    // potion. Then they cannot take another one. A cauldron covers four cells. The piece in each of them is a StorageBallPart, so
-    // the cast is safe.
-    const bool takesPotion = ball.isCauldron() && !isManualToolActive();
-    if (takesPotion) return takePotionFrom(static_cast<StorageBallPart&>(ball));
+    // If the piece is part of a cauldron, take the potion, unless the player is using a booster.
+    const bool isUsingBooster = isManualToolActive();
+    if (ball.isCauldron()) {
+        if (!isUsingBooster) takePotionFrom(static_cast<StorageBallPart&>(ball));
+        return;
+    }
 
-    // From here on, the touch can only select or swap pieces. This is not possible in the phase LastPotion: no moves are left,
-    // and the player can only win by pouring a last potion. Some kinds of pieces can never be swapped.
-    const bool canOnlyTakePotions = phase_ == Phase::LastPotion;
-    if (canOnlyTakePotions || !canBeSwapped(ball)) return;
+    // All other pieces can only be swapped. In the phase LastPotion, no moves are left, and the player can only take a potion.
+    if (phase_ == Phase::LastPotion || !canBeSwapped(ball)) return;
 
-    // Swap two pieces, or select the pressed piece.
+    // Swap two pieces, or select the pressed piece. While the player is using a booster, they can only select pieces:
+    // swapSelectedBallWith() then swaps nothing.
     if (swiped)
         swipe(ball, to);
     else if (selectedBall && areNeighbours(*selectedBall->pos(), from))

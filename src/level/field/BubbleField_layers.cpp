@@ -30,20 +30,18 @@ constexpr double trayScale = 1.5 * atlasScale;
 
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }
 
-void melt(rt::DisplayObject& snow) {
-    snow.setName(""); // so that childNamed() no longer finds this snow
-    rt::clock().tween(&snow, meltSeconds).alphaTo(0).onComplete([&snow] { snow.dispose(); });
-}
-
 void moveToTop(rt::DisplayObject& object) { object.parent()->setIndexOf(object, object.parent()->childCount() - 1); }
 
 // Called when the snow on a cell may have changed. Replaces the picture of the snow. The snow consists of two parts: one lies in
 // front of the piece, and one behind it. `side` tells which part is drawn: "front" or "back".
 void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
-    // Let the old snow melt.
+    // Let the old snow melt. Remove its name, so that childNamed() finds only the new snow next time.
     const std::string name = nameOf(cell) + "_snow";
     rt::DisplayObject* const oldSnow = layer.childNamed(name);
-    if (oldSnow) melt(*oldSnow);
+    if (oldSnow) {
+        oldSnow->setName("");
+        rt::clock().tween(oldSnow, meltSeconds).alphaTo(0).onComplete([oldSnow] { oldSnow->dispose(); });
+    }
     if (!cell.isSnowCovered()) return;
 
     // Draw the new snow. There is a picture for each snow level.
@@ -147,26 +145,22 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Called when the glass on this cell was damaged, for example by a match. The glass gets more cracks with each hit. Fades in the
-// new cracks. After the last hit, isGlassFull() is true, and the glass breaks as soon as the cracks are visible. `view` is the
-// picture of the glass.
+// Called when the glass on this cell has got more cracks, for example because of a match. Fades in the new cracks. If the glass
+// is now full of cracks, it breaks afterwards. `view` is the picture of the glass.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::setPaused(true); // no pieces fall until the cracks are visible
+    // Until the end of this animation, no pieces fall. If the glass breaks, the level does not end before that, because the
+    // player may need the broken glass to win.
+    BubbleAnimator::setPaused(true);
+    if (cell.isGlassFull()) addPendingWork(view);
 
-    // Show the new cracks, almost transparent at first.
+    // Fade in the cracks.
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-
-    // If the glass will break, the level must not end before that, because the broken glass can count for the targets of the
-    // level. The pause above only stops the pieces. addPendingWork() keeps the level from ending.
-    if (cell.isGlassFull()) addPendingWork(view);
-
-    // Fade the cracks in. Then break the glass if this was the last hit, and let the turn continue.
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);                         // now the level can end; does nothing if the glass has not broken
-        BubbleAnimator::setPaused(false);                // now pieces can fall
+        removePendingWork(view);                         // the level can end again
+        BubbleAnimator::setPaused(false);                // pieces can fall again
     });
 }
 

@@ -196,12 +196,12 @@ BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
     return found;
 }
 
-// A storage is a piece that collects vegetables: a basket, a pizza or a cauldron. Called whenever pieces are collected or moved.
-// Removes the baskets and pizzas that have got all their vegetables. A full cauldron stays, because it contains a potion.
+// Baskets and pizzas are pieces that collect vegetables. Called whenever pieces are collected or moved. Removes the baskets and
+// pizzas that have got all their vegetables.
 void BubbleField::collectCompleteStorages() {
-    // Make a list of the actions that remove these storages. Nothing is removed yet.
+    // Make a list of the actions that remove these pieces. Nothing is removed yet.
     BubbleActionsPack pack;
-    for (const int type : {BallType::BASKET, BallType::MINI_BASKET, BallType::CAULDRON, BallType::PIZZA}) {
+    for (const int type : {BallType::BASKET, BallType::MINI_BASKET, BallType::PIZZA}) {
         for (const BubbleCell* cell : getCellsWithBallsOfType(type)) {
             auto& storage = static_cast<StorageBall&>(*cell->ball());
             if (storage.isComplete()) std::ranges::move(storage.collectStorage(), std::back_inserter(pack));

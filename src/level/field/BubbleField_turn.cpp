@@ -172,31 +172,28 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 }
 
 // Called when pieces are collected by a match, a booster or a timer bomb. `match` contains these pieces in all three cases. Lets
-// the pieces beside them react:
-// - A storage, such as a basket, collects one of the pieces.
-// - A box gets a crack.
-// - Any other piece gains extra value if it is a target of the level. It then counts as several pieces when it is collected.
-//
-// If a booster has hit the pieces, only the last rule applies here. Boxes beside them get no crack. The storages beside them
-// collect the pieces later: affectElementsAdjacentToCell() does this for each piece that disappears.
+// the pieces beside them react.
 void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
-    const bool isRealMatch = !match.isStrongTriggered; // false: a booster has hit the pieces
+    const bool isHitByBooster = match.isStrongTriggered;
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    std::set<const StorageBall*> fedStorages; // the storages that have collected a piece of this match; most collect only one
+    std::set<const StorageBall*> fedStorages; // feedStorage() uses this list, because most storages collect only one piece
     bool anyExtraValue = false;
 
-    // Go through all neighbours of all matched pieces.
+    // Go through all neighbours of all collected pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
             // Each of these two pointers is null if the neighbour is another kind of piece.
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
             if (storagePart) {
-                if (isRealMatch) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+                // A storage, such as a basket, collects the piece. After a booster, it does this when the piece disappears.
+                if (!isHitByBooster) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
             } else if (box) {
-                if (isRealMatch && !neighbour->isFrozen()) box->addCrack();
+                // A box gets a crack. Boosters do not damage boxes beside them.
+                if (!isHitByBooster && !neighbour->isFrozen()) box->addCrack();
             } else if (canGainExtraValue(*this, *neighbour, match)) {
+                // Any other piece that the player needs gains extra value. It will count as several pieces.
                 raiseExtraValue(*neighbour, addedValue);
                 anyExtraValue = true;
             }

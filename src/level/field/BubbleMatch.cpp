@@ -288,15 +288,14 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     }
     builder.activateSpecialPieces(); // for example, a matched L bomb also hits its row and column
 
-    // Let BubbleAnimator play all these actions. Then praise the player. The praise depends on the cascade step, which counts the
-    // matches of this turn. For example, the player sees a word of praise at the steps 3 and 5.
+    // Let BubbleAnimator play all these actions. Then praise the player. The praise depends on the cascade step: the step is 1
+    // after the player's move, and becomes higher each time falling pieces match again.
     const bool collectsPieces = builder.queueActions();
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
 
-    // Increase the cascade step for the next matches of this turn. If the player's own move has made several matches at once,
-    // each of them counts. Matches of falling pieces only count as one step together.
-    const bool isCausedByPlayer = !triggerBalls.empty();
-    BubbleMatch::advanceCascade(isCausedByPlayer ? std::max(1, collectedCount) : 1);
+    // Begin the next step. If the player's own move has made several matches at once, each of them counts as a step.
+    const bool hasMadeSeveralMatches = !triggerBalls.empty() && collectedCount > 1;
+    BubbleMatch::advanceCascade(hasMadeSeveralMatches ? collectedCount : 1);
 }
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
@@ -309,18 +308,23 @@ void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
 
 } // namespace
 
-// If `collectMode` is false, only checks whether there is a match. `triggerBalls`: the two pieces that the player has swapped or,
-// if `strongTrigger` is true, the pieces that a booster has hit.
+// Searches for matches, and usually collects them.
+// - collectMode: if false, only finds out whether there is a match
+// - triggerBalls: the two pieces that the player has swapped, or the pieces that a booster has hit
+// - strongTrigger: true if a booster has hit these pieces; they are then collected even if they do not match
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     if (!collectMode) return BubbleSuggest::hasCombinations(cells);
 
-    // Collect the pieces that a booster has hit, and all matches. If there are timer bombs, they explode first, and the next call
-    // collects the matches.
+    // Make a list of everything that must be collected. If there are timer bombs, they explode first. The field then searches for
+    // matches again.
     Combinations combinations;
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+
+    // Collect it. `triggerBalls` decide where a match creates a bomb: if possible, in the cell of a piece that the player has
+    // moved.
     collectCombinations(cells, combinations, triggerBalls);
     affectNeighboursOfBombOrBooster(combinations);
     return !combinations.empty();

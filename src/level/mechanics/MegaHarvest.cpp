@@ -61,22 +61,16 @@ bool MegaHarvest::isAllowed() const {
 }
 
 // The bonus round turns the remaining moves of a won level into bombs and points. This function is called when the level's
-// targets are met, and again each time all pieces have come to rest. What it does depends on the state of the bonus round:
-// - Not started yet: opens the panel that announces the bonus round.
-// - The panel is open: does nothing. When the panel has disappeared, this function is called again.
-// - The panel has disappeared: runs the next step, for example creates new bombs.
-// - New bombs are being created: does nothing. When these bombs have exploded, this function is called again.
+// targets are met, when the player has seen the announcement of the bonus round, and each time all pieces have come to rest.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen(); // closes the dialog that asks whether to leave the level
     if (!level().field() || !isAllowed()) return;
 
-    // isActive() is true when the panel has disappeared. `isBatchRunning_` is true while new bombs are being created. If the
-    // panel is already open, announce() does nothing.
-    if (!isActive())
-        announce();
-    else if (!isBatchRunning_)
-        runNextStep();
+    const bool hasPlayerSeenAnnouncement = isActive();
+    if (!hasPlayerSeenAnnouncement) return announce(); // does nothing if the announcement is already on the screen
+    if (isStepRunning_) return;                        // for example, new bombs are still being created
+    runNextStep();
 }
 
 // Runs one step of the bonus round. Called each time all pieces have come to rest, until the level ends.
@@ -125,7 +119,7 @@ void MegaHarvest::addBombsOrEndLevel(int count) {
     if (piecesToChange_.empty()) return convertRemainingMovesOrTime();
 
     // Turn the vegetables into bombs one after another. After the last one, plantBomb() lets all bombs explode.
-    isBatchRunning_ = true;
+    isStepRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
 }
@@ -145,7 +139,7 @@ void MegaHarvest::plantBomb() {
     // After the last vegetable, let all bombs explode. When the pieces have come to rest, the level calls startOrContinue(),
     // which runs the next step of the bonus round.
     if (!piecesToChange_.empty()) return;
-    isBatchRunning_ = false; // otherwise, startOrContinue() would do nothing
+    isStepRunning_ = false; // otherwise, startOrContinue() would do nothing
     level().field()->explodeBombsOnField();
 }
 
@@ -154,7 +148,7 @@ void MegaHarvest::plantBomb() {
 void MegaHarvest::convertRemainingMovesOrTime() {
     conversionsLeft_ = movesOrTimeUnitsLeft();
     if (conversionsLeft_ <= 0) return level().checkEndGame();
-    isBatchRunning_ = true;
+    isStepRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
 }
@@ -163,7 +157,7 @@ void MegaHarvest::convertRemainingMovesOrTime() {
 void MegaHarvest::convertNextMoveOrTime() {
     convertMoveOrTimeToScore();
     if (--conversionsLeft_ > 0) return;
-    isBatchRunning_ = false;
+    isStepRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
 }
@@ -178,7 +172,7 @@ void MegaHarvest::addExtraValues() {
     if (piecesToChange_.empty()) return endExtraValues();
 
     // Raise their values one after another. After the last one, raisePieceValue() calls endExtraValues().
-    isBatchRunning_ = true;
+    isStepRunning_ = true; // until then, the bonus round starts no other step
     rt::clock().everySeconds(
         stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
 }
@@ -196,7 +190,7 @@ void MegaHarvest::raisePieceValue() {
 // - No turn is running. Then the player can make the next move.
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
-    isBatchRunning_ = false; // startOrContinue() can raise the value of more vegetables after the next move
+    isStepRunning_ = false; // startOrContinue() can raise the value of more vegetables after the next move
 
     // The field only listens for the event while a turn is waiting for it. So the listener tells which case this is.
     const bool isTurnWaiting = level().dispatcher.hasListener(event);

@@ -48,10 +48,11 @@ bool canBecomeVictim(const BubbleCell& cell) {
     return holdsFood(cell) && !cell.ball()->isBug() && (cell.isClean() || cell.isSwamp() || cell.isLeaves());
 }
 
+// Returns the animation that shows the piece. `piece` must be the eating worm or its hole, because most pieces have no animation.
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// The sand worm eats a vegetable. Throws the vegetable into the air and lets it drop into the worm's mouth. At the end, the
-// vegetable disappears. This must happen when the mouth closes, at frame 20 of "sandwormAttack".
+// The sand worm eats a vegetable. Throws the vegetable into the air and lets it drop into the worm's mouth. This takes one
+// second. Then the vegetable disappears, because the worm closes its mouth at this moment.
 void animateSwallowing(BaseBall& piece) {
     PivotPoint::center(piece); // the vegetable shrinks around its centre
     piece.setTouchable(false);
@@ -221,15 +222,15 @@ void SandWorm::eat() {
     const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
     finishAfterClipOf(*worm);
 
-    // The player must see the flying vegetable. So move it in front of the worm by adding it to the field again. In a swamp, it
-    // has been hidden until now, so also make it visible.
-    field().add(food);
-    SoundManager::playSound(MSound::WORM_EAT);
+    // Show the flying vegetable in front of the worm. If it was in a swamp, it has been hidden until now.
+    field().add(food); // adding it again moves it to the front
     food->setVisible(true);
+    SoundManager::playSound(MSound::WORM_EAT);
 
-    // If leaves or a swamp cover the cell, updateView() moves them in front of the worm.
+    // If leaves or a swamp cover the cell, they stay in front of the worm. The vegetable flies up behind them, and appears above
+    // them.
     const bool isCovered = victimCell_->isLeaves() || victimCell_->isSwamp();
-    if (isCovered) victimCell_->updateView();
+    if (isCovered) victimCell_->updateView(); // moves the leaves or the swamp to the front
 }
 
 // Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again and

@@ -94,16 +94,10 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     if (wasRemovedOnItsWay) {
         cell.setBall(nullptr); // the vegetable was eaten and the snail is gone, so the cell is now empty
     } else {
-        // Crawling has changed the snail's pivot, the point that its position refers to. Reset the pivot, so that the next step
-        // puts the snail in the right place.
-        PivotPoint::reset(snail);
-
-        // Put the snail's picture in the cell's place on the screen, and remove the vegetable's picture. placeBallAtCell() does
-        // not change which piece is stored in the cell.
+        // Replace the vegetable by the snail, first on the screen and then in the cell.
         const BallPtr piece = snail.sharedPointer<BaseBall>();
+        PivotPoint::reset(snail); // crawling has changed the pivot; from now on, the position is the upper left corner again
         field().placeBallAtCell(piece, cell.x, cell.y);
-
-        // So also store the snail in the cell, instead of the vegetable.
         cell.setBall(piece);
     }
 

@@ -42,10 +42,10 @@ int takeRandomType(std::vector<int>& types) {
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
 
-    // When few moves are left, the player's score in this level decides how many types of pieces fall more often. For example, if
-    // the two borders are 1000 and 5000, it is one type up to 1000 points, two types up to 5000 points, and three types above.
-    maxScoreForOneType_ = EasementData::scoreBorders.at(0);
-    maxScoreForTwoTypes_ = EasementData::scoreBorders.at(1);
+    // The level has the phases START, MIDDLE and FINAL, which decide how many types fall more often. The player's score
+    // determines the phase. Store the highest scores of START and MIDDLE.
+    maxScoreOfStart_ = EasementData::scoreBorders.at(0);
+    maxScoreOfMiddle_ = EasementData::scoreBorders.at(1);
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
@@ -94,8 +94,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= maxScoreForOneType_) return START;
-    return score <= maxScoreForTwoTypes_ ? MIDDLE : FINAL;
+    if (score <= maxScoreOfStart_) return START;
+    return score <= maxScoreOfMiddle_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.

@@ -35,7 +35,7 @@ private:
     void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
-    int maxScoreForOneType_ = 0, maxScoreForTwoTypes_ = 0; // the highest scores of the phases START and MIDDLE
+    int maxScoreOfStart_ = 0, maxScoreOfMiddle_ = 0; // the highest scores of the phases START and MIDDLE
     int movePurchaseCount_ = 0, boostersNeeded_ = 0;
 };
 
