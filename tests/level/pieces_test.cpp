@@ -71,7 +71,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     TestLevel testLevel(fieldWithoutMatches);
     BaseBall& piece = *testLevel.cell(3, 3).ball();
     std::string heard;
-    piece.setTouchCallback([&heard](BaseBall&, bool swiped, int dirX, int dirY) {
+    piece.setMouseDownCallback([&heard](BaseBall&, bool swiped, int dirX, int dirY) {
         if (swiped) heard += fmt::format("{},{}", dirX, dirY);
     });
     const auto touch = [&](rt::TouchPhase phase, rt::Point from, rt::Point to) {

@@ -71,7 +71,7 @@ BallPtr BallCreator::createBall(int pieceCode) {
     BallPtr ball = makeBallOfKind(kind);
     ball->type = kind.type;
 
-    // Set the subtype. A bomb or a super vegetable gets it when the piece is first shown, because the player then hears a sound.
+    // Set the subtype. A bomb or a super vegetable gets it when the piece is first shown, together with its glow and a sound.
     if (isBombOrSuperVegetable(kind.subtype))
         ball->doLateTransform(kind.subtype);
     else

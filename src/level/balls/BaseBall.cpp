@@ -94,7 +94,7 @@ bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x 
 // Called after an effect. If the effect has moved the piece, puts the piece back into its cell, in its normal size.
 void BaseBall::correctPosition() {
     if (isPositionCorrect()) return; // an effect that changes the size also changes the position
-    setPivot(0, 0);                  // effects set the pivot to the middle, so that the piece grows around its middle
+    setPivot(0, 0);                  // the effect may have set the pivot to the middle of the piece
     setScale(1);
     updateView(); // moves the piece to its cell
 }
@@ -321,8 +321,8 @@ void BaseBall::makeBoring() {
 
 // -- Touch
 
-void BaseBall::setTouchCallback(TouchCallback callback) {
-    touchCallback_ = std::move(callback);
+void BaseBall::setMouseDownCallback(TouchCallback callback) {
+    mouseDownCallback_ = std::move(callback);
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
@@ -334,7 +334,7 @@ void BaseBall::onTouch(rt::TouchEvent& event) {
     if (event.began()) {
         // The player presses the piece. Report this, and begin to measure the movement of the finger.
         constexpr bool swiped = false;
-        touchCallback_(*this, swiped, 0, 0); // (0, 0): a press has no direction
+        mouseDownCallback_(*this, swiped, 0, 0); // (0, 0): a press has no direction
         press_ = Press{.piecePosition = position(), .fingerMovement = {}};
     } else if (press_ && event.moved()) {
         // The finger moves. If it has moved far enough, this is a swipe.
@@ -363,14 +363,15 @@ void BaseBall::reportSwipe(const Press& press) {
     const bool hasFallenAway = (position() - press.piecePosition).length() > SIZE / 2.0;
     if (hasFallenAway) return;
 
-    // Report the main direction of the finger: 1 is right or down, -1 is left or up.
+    // Report the main direction of the finger: 1 is right or down, -1 is left or up. Despite its name, the callback receives
+    // presses and swipes.
     constexpr bool swiped = true;
     const auto [x, y] = press.fingerMovement;
     const bool isHorizontal = std::abs(x) > std::abs(y);
     if (isHorizontal)
-        touchCallback_(*this, swiped, x < 0 ? -1 : 1, 0);
+        mouseDownCallback_(*this, swiped, x < 0 ? -1 : 1, 0);
     else
-        touchCallback_(*this, swiped, 0, y < 0 ? -1 : 1);
+        mouseDownCallback_(*this, swiped, 0, y < 0 ? -1 : 1);
 }
 
 } // namespace hollyfen

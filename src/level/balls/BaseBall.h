@@ -121,7 +121,7 @@ public:
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 
-    void setTouchCallback(TouchCallback callback);
+    void setMouseDownCallback(TouchCallback callback);
 
 protected:
     void onCreated() override;
@@ -182,7 +182,7 @@ private:
     int extraValue_ = 0, extraValuePermanent_ = 0;
     std::optional<BubbleAction> runningMove_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
-    TouchCallback touchCallback_;
+    TouchCallback mouseDownCallback_;
     std::optional<Press> press_; // none: the player does not press the piece, or has already swiped it
     bool isDisposing_ = false;
 

@@ -93,7 +93,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
     // Let the piece fall. A piece from a higher row needs more time.
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
-    driftDuringFall(piece, seconds); // the piece also moves a little to the left or right
+    driftDuringFall(piece, seconds); // the piece also moves to the left or right
 
     // When the piece has landed, stop it. After the last piece, continue with the booster.
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {

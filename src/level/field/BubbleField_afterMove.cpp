@@ -168,7 +168,7 @@ bool BubbleField::isRefillNeeded() const {
 // is one, and the turn ends.
 void BubbleField::finishAfterMove() {
     if (isRefillNeeded()) {
-        // The mechanics may have emptied some cells, so let pieces fall first.
+        // The mechanics may have made room for other pieces, so let pieces fall first.
         enter(Phase::MechanicsDone); // in this phase, letBossActOrEndTurn() is called when the pieces have come to rest
         fullDown();
     } else if (hasExpiredCherryBomb()) {

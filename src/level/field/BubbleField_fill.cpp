@@ -173,7 +173,7 @@ void BubbleField::addIconsAtLowestCells() {
     }
 }
 
-// Called before the level starts. Adds random pieces to all cells that can contain a piece and are still empty. The player sees
+// Called when the level starts. Adds random pieces to all cells that can contain a piece and are still empty. The player sees
 // the pieces only when the whole field is ready.
 void BubbleField::randomFillEmptyCells() {
     Log::i("randomFillEmptyCells");
@@ -272,7 +272,8 @@ BallPtr BubbleField::createBall(int type, int subtype) {
 void BubbleField::placeBallAtCell(const BallPtr& ball, int column, int row) {
     ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
     ball->setPos(column, row);
-    ball->setTouchCallback([this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
+    ball->setMouseDownCallback(
+        [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
     const BallPtr oldBall = getBallByPosition(column, row);
     if (oldBall && oldBall != ball) oldBall->dispose();
 }

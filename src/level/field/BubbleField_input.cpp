@@ -75,18 +75,18 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const bool isFieldLocked = level.isPaused() || !acceptsInput();
     if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
 
-    // If the piece is part of a cauldron, take the potion, unless the player is using a booster.
-    const bool isUsingBooster = isManualToolActive();
+    // If the piece is part of a cauldron, take the potion, unless the player is already using a booster or a potion.
+    const bool isUsingBoosterOrPotion = isManualToolActive();
     if (ball.isCauldron()) {
-        if (!isUsingBooster) takePotionFrom(static_cast<StorageBallPart&>(ball));
+        if (!isUsingBoosterOrPotion) takePotionFrom(static_cast<StorageBallPart&>(ball));
         return;
     }
 
     // All other pieces can only be swapped. In the phase LastPotion, no moves are left, and the player can only take a potion.
     if (phase_ == Phase::LastPotion || !canBeSwapped(ball)) return;
 
-    // Swap two pieces, or select the pressed piece. While the player is using a booster, they can only select pieces:
-    // swapSelectedBallWith() then swaps nothing.
+    // Swap two pieces, or select the pressed piece. While the player is using a booster or a potion, they can only select
+    // pieces: swapSelectedBallWith() then swaps nothing.
     if (swiped)
         swipe(ball, to);
     else if (selectedBall && areNeighbours(*selectedBall->pos(), from))

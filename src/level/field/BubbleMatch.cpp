@@ -323,8 +323,8 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
 
-    // Collect it. `triggerBalls` decide where a match creates a bomb: if possible, in the cell of a piece that the player has
-    // moved.
+    // Collect it. `triggerBalls` decide where a match creates a special piece, such as a bomb: if possible, in the cell of a
+    // piece that the player has moved.
     collectCombinations(cells, combinations, triggerBalls);
     affectNeighboursOfBombOrBooster(combinations);
     return !combinations.empty();

@@ -38,7 +38,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false;
-    bool isStepRunning_ = false; // true while pieces or moves are changed one after another
+    bool isStepRunning_ = false; // true while pieces, moves or seconds are changed one after another
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
     std::vector<BallPtr> piecesToChange_;

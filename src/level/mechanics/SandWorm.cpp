@@ -227,8 +227,7 @@ void SandWorm::eat() {
     food->setVisible(true);
     SoundManager::playSound(MSound::WORM_EAT);
 
-    // If leaves or a swamp cover the cell, they stay in front of the worm. The vegetable flies up behind them, and appears above
-    // them.
+    // If leaves or a swamp cover the cell, they stay in front of the worm. The vegetable flies up from behind them.
     const bool isCovered = victimCell_->isLeaves() || victimCell_->isSwamp();
     if (isCovered) victimCell_->updateView(); // moves the leaves or the swamp to the front
 }

@@ -39,8 +39,8 @@ void CauldronJugCursor::moveTo(rt::Point stagePoint) {
 }
 
 void CauldronJugCursor::usePotion(std::function<void()> changePiece, std::function<void()> continueGame) {
-    changePiece_ = std::move(changePiece);
-    continueGame_ = std::move(continueGame);
+    useCompleteCallback_ = std::move(changePiece);
+    hideCompleteCallback_ = std::move(continueGame);
     jug_->playState(SkelCauldronJug::STATE_ACTION, [this] { onJugTipped(); });
     glideJug(pouringPosition);
 }
@@ -50,11 +50,11 @@ void CauldronJugCursor::usePotion(std::function<void()> changePiece, std::functi
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT); // shows the pouring potion
     const auto finish = [this] {
-        jug_->playState(SkelCauldronJug::STATE_HIDE, continueGame_); // the game continues when the jug has disappeared
-        changePiece_();
+        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // continues the game when the jug has disappeared
+        useCompleteCallback_();                                              // changes the piece
     };
-    constexpr auto always = TimeoutUtil::OnClear::Keep; // even if the game cancels all other delayed calls
-    TimeoutUtil::callAfterFrames(this, pourFrames, finish, always);
+    // Keep: this call must not be lost, because the player cannot make a move before it.
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {

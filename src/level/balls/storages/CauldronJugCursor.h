@@ -27,7 +27,7 @@ private:
     void onJugTipped();
 
     std::shared_ptr<SkelCauldronJug> jug_;
-    std::function<void()> changePiece_, continueGame_;
+    std::function<void()> useCompleteCallback_, hideCompleteCallback_;
 };
 
 } // namespace hollyfen
