@@ -23,30 +23,22 @@ struct MatrixParts {
 };
 
 // Splits a matrix into the values that a display object stores: scales, rotation and skew. The matrix turns the x axis into the
-// vector (a, b), and the y axis into the vector (c, d). The length of a vector is the scale of its axis.
+// vector (a, b), and the y axis into the vector (c, d).
 MatrixParts splitMatrix(const Matrix& m) {
-    // Find out how much `m` scales and rotates each axis.
-    const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
-    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
+    // The length of a vector is the scale of its axis. If the matrix mirrors the object, the scale of the y axis is negative.
+    const bool isMirrored = m.a * m.d - m.b * m.c < 0;
+    const double signY = isMirrored ? -1 : 1;
+    const double scaleX = std::hypot(m.a, m.b), scaleY = signY * std::hypot(m.c, m.d);
 
-    // An axis with the length 0 has no direction. Use the rotation of the other axis for it, so that the skew is 0.
+    // Find out how far each axis is rotated. A negative scale reverses an axis, so undo this first.
+    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({signY * m.c, signY * m.d});
+
+    // An axis with the scale 0 has no direction. Use the rotation of the other axis for it.
     if (scaleX == 0) rotationX = rotationY;
     if (scaleY == 0) rotationY = rotationX;
 
-    // The skew is the angle by which the y axis is rotated further than the x axis. Usually, both are rotated by the same angle,
-    // and the skew is 0.
-    MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
-
-    // If `m` mirrors the object, the skew is now about half a turn. Make scaleY negative instead, and turn the skew back by half
-    // a turn. Each of these two changes reverses the y axis, so together they do not change the picture. For example, a scaleY of
-    // 1 with a skew of 180 degrees becomes a scaleY of -1 with a skew of 0.
-    constexpr double halfTurn = std::numbers::pi;
-    const bool isMirrored = std::abs(parts.skew) > halfTurn / 2;
-    if (isMirrored) {
-        parts.scaleY = -scaleY;
-        parts.skew = normalizedAngle(parts.skew + halfTurn);
-    }
-    return parts;
+    const double skew = normalizedAngle(rotationY - rotationX); // usually 0, because both axes are rotated by the same angle
+    return {scaleX, scaleY, rotationX, skew};
 }
 
 // Like splitMatrix(), but returns a negative scaleX.
@@ -222,15 +214,12 @@ void DisplayObject::dispose() {
     isDisposing_ = true;                   // from now on, the object cannot be added to a parent, and cannot get new children
     releaseLater(weak_from_this().lock()); // keeps the object in memory until the end of the game step
 
-    // First remove the object from its parent. This sends the events REMOVED and REMOVED_FROM_STAGE, so the listeners must still
-    // exist.
+    // Remove the object from its parent. Its listeners must still exist, because they get the events REMOVED and
+    // REMOVED_FROM_STAGE.
     removeFromParent();
+    dispatchRemovedFromStage(); // does nothing if this event was already sent
 
-    // Usually, this does nothing, because REMOVED_FROM_STAGE was already sent. But if a listener of REMOVED has called dispose(),
-    // this event was not sent yet.
-    dispatchRemovedFromStage();
-
-    // All events were sent. Now end everything that belongs to the object.
+    // End everything that belongs to the object.
     disposeContents(); // disposes of the children
     removeAllListeners();
     filter_.reset();

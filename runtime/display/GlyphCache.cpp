@@ -81,18 +81,18 @@ void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
 
-    // Go through the parts from bottom to top. The lowest part stays in its place. `shift` is the distance by which the current
-    // part moves up. The next part begins with the same `shift`, so it moves at least as far.
+    // Go through the parts from bottom to top. The lowest part stays in its place. All other parts move up by `shift`, which only
+    // grows: if a part moves up, the parts above it move at least as far.
     double shift = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
         const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
 
-        // Measure the gap below this part. The result is the gap in the original letter, because moving a part does not change
-        // its `top` and `bottom`. If the gap is too narrow, increase `shift`.
-        const double gap = gapBelow(part, lowerParts);
-        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü", which moves as far as the first dot
-        if (!isBesideLowerPart) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
+        // If the gap below this part is too narrow, increase `shift`. The second dot of an "ü" has no gap, because it lies beside
+        // the first dot. So it moves as far as the first dot.
+        const double gap = gapBelow(part, lowerParts); // before any part was moved
+        const bool hasGap = gap > 0;
+        if (hasGap) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
 
         // Move the part up. If it is the stem of a "!", only move its lower end.
         const bool isStemAboveDot = isTallerThanAll(part, lowerParts);
@@ -157,54 +157,46 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Called before a letter is drawn. Returns a mask that is large enough for the letter, but has no pixels yet. A mask stores how
-// much of each pixel the letter covers. All lengths are in pixels.
+// Sets the shape of a letter as cairo's current path. Nothing is drawn yet.
+void setLetterShape(cairo_t* cr, const cairo_glyph_t& letter, double boldWidth) {
+    cairo_glyph_path(cr, &letter, 1);
+    // In a bold "i", the line along the edges would fill the gap below the dot. So move the dot up.
+    if (boldWidth > 0) widenGapAtDot(cr, boldWidth);
+}
+
+// Returns a mask that is large enough for a letter, but has no pixels yet. A mask stores how much of each pixel the letter
+// covers.
 // - scale: factor for the font's size
-// - stroke.width: width of a line along the letter's edges; this line makes the letter bolder, and can also form an outline
-// - stroke.boldWidth: the part of this width that makes the letter bolder
-// - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1; vertically, it starts at a whole pixel
-GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
-                               double offsetX) {
-    // Get the place and size of the letter without the line. `x_bearing` and `y_bearing` are its upper left corner. The results
-    // are in pixels and already contain `scale`, because contextWithFont() selects the font in its new size. Cairo needs a
-    // surface for this, but draws nothing.
+// - stroke: a line along the letter's edges, which makes the letter bolder and can also form an outline
+GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke) {
+    // Measure the letter without the line. Cairo needs a surface for this, but draws nothing.
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
-    cairo_text_extents_t extents;
-    cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
-    const bool isVisible = extents.width > 0 && extents.height > 0;
-    if (!isVisible) return {}; // for example, a space
+    const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
+    setLetterShape(cr.get(), letter, stroke.boldWidth);
+    double left = 0, top = 0, right = 0, bottom = 0;
+    cairo_path_extents(cr.get(), &left, &top, &right, &bottom);
+    if (left == right) return {}; // the letter is invisible, for example a space
 
     // Add a margin on each side. Half of the line lies outside the letter, and smooth edges need one more pixel.
-    const double margin = stroke.width / 2 + 1;
-    const double left = extents.x_bearing + offsetX - margin;
-    const double right = extents.x_bearing + extents.width + offsetX + margin;
-    const double bottom = extents.y_bearing + extents.height + margin;
-    double top = extents.y_bearing - margin;
+    const double margin = stroke.width() / 2 + 1;
+    GlyphCache::Mask mask{.x = int(std::floor(left - margin)), .y = int(std::floor(top - margin))};
+    mask.width = int(std::ceil(right + margin)) - mask.x;
+    mask.height = int(std::ceil(bottom + margin)) - mask.y;
 
-    // Add more space above the letter. If the letter is bold, drawLetter() moves the dot of an "i" up by at most this distance.
-    // An outline does not move the dot, so only `boldWidth` counts.
-    top -= GlyphCache::maxLetterDotShift * stroke.boldWidth;
-
-    // Enlarge the area to whole pixels.
-    GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
-    mask.width = int(std::ceil(right)) - mask.x;
-    mask.height = int(std::ceil(bottom)) - mask.y;
+    // Cairo can only draw into rows whose length is a multiple of 4 bytes. So make the mask a little wider if necessary.
+    mask.width = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     return mask;
 }
 
 // Draws a letter, and a line along its edge. The line makes the letter bolder, and can also form an outline around it.
-// `stroke.width` is the width of this line. `stroke.boldWidth` is the part of this width that makes the letter bolder.
 void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
-    // Set the shape of the letter. Nothing is drawn yet.
-    cairo_glyph_path(cr, &letter, 1);
-    // In a bold "i", the line would fill the gap below the dot. So move the dot up.
-    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth);
+    setLetterShape(cr, letter, stroke.boldWidth);
 
     // Draw the line along the edge.
-    if (stroke.width > 0) {
-        fillNarrowHoles(cr, stroke.width); // a thick line must completely cover the holes of an "8"
+    if (stroke.width() > 0) {
+        fillNarrowHoles(cr, stroke.width()); // a thick line must completely cover the holes of an "8"
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
-        cairo_set_line_width(cr, stroke.width);
+        cairo_set_line_width(cr, stroke.width());
         cairo_stroke_preserve(cr); // keeps the shape for the next call
     }
 
@@ -218,34 +210,21 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
 // - subpixelPosition: where the letter starts within a pixel, in quarters of a pixel
 GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
                                  int subpixelPosition) {
-    // Find out how large the mask must be. It has no pixels yet.
-    const cairo_glyph_t glyph{letter, 0, 0};
-    const double offsetX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, offsetX);
-    const bool isBlank = mask.width == 0; // for example, a space
-    if (isBlank) return mask;
-
-    // Draw the letter. Cairo needs more memory for each row than the mask, so let it draw into separate memory (`rows`). The
-    // drawing is complete when `surface` and `cr` are destroyed at the end of the block.
-    const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
-    std::vector<std::uint8_t> rows(std::size_t(bytesPerRow) * std::size_t(mask.height));
-    {
-        const ink::Surface surface(
-            cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
-        const ink::Context cr = contextWithFont(surface.get(), font, scale);
-
-        // Set the place of the letter in the mask. The mask also contains the line, so it begins further to the left and higher
-        // than the letter. For example, `mask.x` is -2 if it begins 2 pixels further to the left. So draw the letter 2 pixels
-        // further to the right, plus `offsetX`.
-        cairo_translate(cr.get(), -mask.x + offsetX, -mask.y);
-        drawLetter(cr.get(), glyph, stroke); // also draws the line, and moves the dot of a bold "i" up
-    }
-
-    // Copy the rows to the mask, without the additional bytes.
+    // Find out how large the mask must be.
+    const double startX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
+    const cairo_glyph_t glyph{letter, startX, 0};
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke);
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
-    for (int y = 0; y < mask.height; ++y)
-        std::copy_n(rows.begin() + std::ptrdiff_t(y) * bytesPerRow, mask.width,
-                    mask.coverage.begin() + std::ptrdiff_t(y) * mask.width);
+    if (mask.coverage.empty()) return mask; // for example, a space
+
+    // Draw the letter directly into the mask. For example, `mask.x` is -2 if the mask begins 2 pixels to the left of the letter.
+    // So move the letter 2 pixels to the right.
+    const ink::Surface surface(
+        cairo_image_surface_create_for_data(mask.coverage.data(), CAIRO_FORMAT_A8, mask.width, mask.height, mask.width));
+    const ink::Context cr = contextWithFont(surface.get(), font, scale);
+    cairo_translate(cr.get(), -mask.x, -mask.y);
+    drawLetter(cr.get(), glyph, stroke);
+    cairo_surface_flush(surface.get()); // completes the drawing
     return mask;
 }
 
@@ -255,7 +234,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 // the same size, takes the mask from the cache. Otherwise, draws the letter.
 const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
                                                     const LetterStroke& stroke, int subpixelPosition) {
-    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width), subpixelPosition};
+    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width()), subpixelPosition};
     if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
 
     // If the cache has become too large, empty it.

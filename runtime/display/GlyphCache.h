@@ -9,10 +9,12 @@
 
 namespace rt {
 
-// A line along the edges of a letter. It makes the letter bolder, and can also form an outline around the letter.
+// A line along the edges of a letter. It makes the letter bolder, and can also form an outline around the letter. All widths are
+// in pixels.
 struct LetterStroke {
-    double width;     // in pixels
-    double boldWidth; // the part of `width` that makes the letter itself bolder; the rest forms the outline
+    double boldWidth = 0;                                         // the part of the line that makes the letter itself bolder
+    double outlineWidth = 0;                                      // width of the outline around the bold letter
+    double width() const { return boldWidth + 2 * outlineWidth; } // twice, because half of the line lies inside the letter
 };
 
 // A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines

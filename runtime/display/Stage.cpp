@@ -49,9 +49,9 @@ void Stage::resize(int width, int height) {
 
 // Called 60 times per second, unless the game is paused. Sends the event FRAME to all objects on the stage that listen to it.
 void Stage::sendFrameEvents() {
-    // First update the touches. Since the last step, touched objects may have left the stage. Their touches then continue with
-    // another object. Use an index, because listeners may change the list of fingers.
-    for (std::size_t i = 0; i < fingers_.size(); ++i) retargetTouch(fingers_[i].touch.id);
+    // If a touched object has left the stage, its touch continues with the nearest ancestor on the stage. So a list keeps
+    // scrolling when the touched row is removed. Use an index, because listeners may change the list of fingers.
+    for (std::size_t i = 0; i < fingers_.size(); ++i) replaceRemovedTarget(fingers_[i].touch.id);
 
     // Make a list of all objects that listen to FRAME. Do this before the first listener runs, because listeners may add and
     // remove objects.
@@ -111,8 +111,8 @@ void Stage::touch(int id, TouchPhase phase, Point position) {
     if (phase == TouchPhase::Hover) return hover(position); // the mouse has moved without a pressed button
     if (phase == TouchPhase::Began) return beginTouch(id, position);
 
-    // The touch has begun earlier. If the touched object has left the stage since then, the touch continues with another object.
-    retargetTouch(id);
+    // If the touched object has left the stage, the touch continues with its nearest ancestor on the stage.
+    replaceRemovedTarget(id);
     Finger* const finger = findFinger(id);
     if (!finger) return;
 
@@ -120,13 +120,13 @@ void Stage::touch(int id, TouchPhase phase, Point position) {
     finger->touch.phase = phase;
     finger->touch.previousGlobalPosition = finger->touch.globalPosition;
     finger->touch.globalPosition = position;
-
-    // If the finger belongs to a pinch with two fingers, update the pinch. This needs both fingers, so remove a lifted finger
-    // from the list only after that.
     const Touch touch = finger->touch; // a copy, because listeners may change the list of fingers
+
+    // Tell an object that is zoomed with two fingers. This needs both fingers, so forget a lifted finger only after that.
     updatePinch(id, phase);
     if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& other) { return other.touch.id == id; });
 
+    // Tell the touched object.
     sendTouch(touch);
 }
 
@@ -155,8 +155,8 @@ void Stage::beginTouch(int id, Point position) {
 // Called in each game step, and before a touch moves or ends. Does nothing if the touched object is still on the stage.
 // Otherwise, the touch continues with the nearest ancestor that is still there. For example, a list keeps scrolling when the
 // touched row is removed. The touch no longer counts as a tap.
-void Stage::retargetTouch(int id) {
-    Finger* const finger = findFinger(id);
+void Stage::replaceRemovedTarget(int touchId) {
+    Finger* const finger = findFinger(touchId);
     if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;
 
     // For the removed objects, the touch ends now. Prepare the touch that tells them so at the end of this function.
@@ -242,35 +242,33 @@ void Stage::startPinch() {
 // In a pinch, two fingers on the same object move apart or together, for example to zoom the map. Called when a finger has moved
 // or was lifted. If this finger belongs to a pinch, tells the object how the distance between the fingers has changed.
 void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
-    const bool belongsToPinch = changedFingerId == fingerPinch_.firstFingerId || changedFingerId == fingerPinch_.secondFingerId;
-    if (!fingerPinch_.target || !belongsToPinch) return;
+    const Pinch pinch = fingerPinch_; // how it was before this change
+    const bool belongsToPinch = changedFingerId == pinch.firstFingerId || changedFingerId == pinch.secondFingerId;
+    if (!pinch.target || !belongsToPinch) return;
 
     // Get both fingers. A lifted finger is still in the list at this moment.
-    Finger *first = findFinger(fingerPinch_.firstFingerId), *second = findFinger(fingerPinch_.secondFingerId);
+    Finger *first = findFinger(pinch.firstFingerId), *second = findFinger(pinch.secondFingerId);
     if (!first || !second) return;
 
-    // Measure the new distance between the fingers.
+    // Measure the new distance between the fingers. The pinch ends when a finger is lifted, or when the object has left the
+    // stage.
     const Point a = first->touch.globalPosition, b = second->touch.globalPosition;
-    const double oldDistance = fingerPinch_.distance, distance = std::max((a - b).length(), 1.0);
+    const double distance = std::max((a - b).length(), 1.0);
+    const bool hasEnded = phase == TouchPhase::Ended || !pinch.target->isOnStage();
+    if (distance == pinch.distance && !hasEnded) return; // nothing has changed
+
+    // If the distance has clearly changed since the start, the two touches no longer count as taps.
+    if (std::abs(distance / pinch.startDistance - 1) > pinchThreshold) first->touch.cancelled = second->touch.cancelled = true;
+
+    // Remember the new distance, or forget the pinch.
     fingerPinch_.distance = distance;
+    if (hasEnded) fingerPinch_ = {};
 
-    // If the distance has clearly changed, the two touches no longer count as taps.
-    if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
-        first->touch.cancelled = second->touch.cancelled = true;
-
-    // Tell the object about the pinch if the distance has changed, or if the pinch has ended. It ends when a finger is lifted, or
-    // when the object has left the stage.
-    const Weak<DisplayObject> target = fingerPinch_.target; // a copy, because `fingerPinch_` may be cleared below
-    const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
-    const bool hasChanged = distance != oldDistance;
-    if (!hasEnded && !hasChanged) return;
-
-    // Send the point between the fingers, and the change since the last event. For example, 1.1 means that the distance has grown
-    // by 10 %.
-    PinchEvent event((a + b) * 0.5, distance / oldDistance);
+    // Tell the object the point between the fingers, and the change since the last event. For example, 1.1 means that the
+    // distance has grown by 10 %.
+    PinchEvent event((a + b) * 0.5, distance / pinch.distance);
     event.ended = hasEnded;
-    if (hasEnded) fingerPinch_ = {}; // clear it before the listeners run, so that they cannot end the pinch again
-    target->dispatch(event);
+    pinch.target->dispatch(event);
 }
 
 void Stage::simulatePinch(Point centre, double factor) {

@@ -52,7 +52,7 @@ private:
     void beginTouch(int id, Point position);
     void hover(Point position);
     void sendTouch(const Touch& touch);
-    void retargetTouch(int id);
+    void replaceRemovedTarget(int touchId);
     void startPinch();
     void updatePinch(int changedFingerId, TouchPhase phase);
 

@@ -138,7 +138,9 @@ struct TextLayout::Lines {
     bool isTextBlank = true;
 
     // Returns the width of the stroke that makes letters bolder, in pixels. `scale`: pixels per unit of the text box
-    double boldStrokeInPixels(double scale) const { return boldStroke * (shrinkFactor * scale); }
+    double boldStrokeInPixels(double scale) const { return boldStroke * fontScale(scale); }
+    // Returns the factor by which `pangoLayout` must be enlarged to draw it at `scale`.
+    double fontScale(double scale) const { return shrinkFactor * scale; }
     int lineCount() const { return pango_layout_get_line_count(pangoLayout.get()); }
     double widthOf(int line) const {
         PangoRectangle area;
@@ -357,32 +359,25 @@ Point reachOf(const TextEffect& effect, double scale) {
 // becomes large enough. An effect is an outline, a glow or a shadow. All lengths are in units of the text box. `scale`: pixels
 // per unit.
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
-    // Calculate the margins that the plain letters need. A bold letter has a stroke along its edges, and half of this stroke lies
-    // outside the letter.
-    const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
+    // Begin with the letters. In a bold font, a line along their edges makes them thicker. Half of this line lies outside.
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
-    double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
-    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
+    const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
+    Rect area = lines_->boundsOfLetters().grown(boldStroke / 2 + twoPixels);
 
-    // Add the margins that the effects need. Each effect surrounds the letters together with all earlier effects, so the margins
-    // are added up.
+    // In a bold font, the dot of an "i" also lies higher.
+    const double dotShift = GlyphCache::maxLetterDotShift * boldStroke;
+    area.y -= dotShift;
+    area.height += dotShift;
+
+    // Add the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A shadow is also
+    // moved by `offset`.
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue; // stays inside the letters
-
-        // `reach` says how far the effect extends to each side, including some space for rounding. `offset` says how far a shadow
-        // is moved to the right and down. For example, a shadow extends by 5 to each side and is moved to the right by 3. It then
-        // needs a margin of 2 on the left and 8 on the right.
-        const Point reach = reachOf(effect, scale);
-        const Point offset = offsetOf(effect);
-        left += std::max(0.0, reach.x - offset.x);
-        right += std::max(0.0, reach.x + offset.x);
-        top += std::max(0.0, reach.y - offset.y);
-        bottom += std::max(0.0, reach.y + offset.y);
+        const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
+        area = area.united(
+            {area.x + offset.x - reach.x, area.y + offset.y - reach.y, area.width + 2 * reach.x, area.height + 2 * reach.y});
     }
-
-    // Add the margins to the area of the letters.
-    const Rect letters = lines_->boundsOfLetters();
-    return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
+    return area;
 }
 
 namespace {
@@ -479,21 +474,14 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         if (strength < 1) continue; // the glow does not reach this pixel
         const PremultipliedColor& glow = colors[std::size_t(strength)];
 
-        // Mix the letter with the glow. Both colours are already multiplied by their alpha. weightedSum() also multiplies each
-        // colour by its visible part, from 0 (invisible) to 1 (fully visible), and adds the results.
+        // Find out how much of the letter and of the glow is visible, from 0 to 1.
+        // - An inner glow lies on the letter. It hides a part of the letter, and ends at the letter's edge.
+        // - Any other glow lies behind the letter, which hides a part of the glow.
         std::uint32_t& pixel = picture.pixels()[i];
         const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
-        if (effect.inner) {
-            // The glow is in front of the letter. It hides a part of the letter: with an alpha of 0.3, it leaves 0.7 of the
-            // letter visible. The glow itself is only visible where the letter is.
-            const float visibleLetter = 1 - glowAlpha, visibleGlow = letterAlpha;
-            pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
-        } else {
-            // The glow is behind the letter, which stays fully visible. The letter hides a part of the glow: at a smooth edge
-            // with an alpha of 0.3, it leaves 0.7 of the glow visible.
-            const float visibleLetter = 1, visibleGlow = 1 - letterAlpha;
-            pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
-        }
+        const float visibleLetter = effect.inner ? 1 - glowAlpha : 1;
+        const float visibleGlow = effect.inner ? letterAlpha : 1 - letterAlpha;
+        pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
     }
 }
 
@@ -548,22 +536,18 @@ SubpixelPosition roundedToSubpixel(double x) {
 // Returns a map of the pixels that the letters cover if the line `stroke` is drawn along their edges. The map is as large as
 // `picture`. Its upper left pixel shows the point `corner` of the text box. `scale`: pixels per unit of the text box.
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
-    // The text may have been shrunk to fit into its box. forEachLetter() then returns positions that are already shrunk, but the
-    // font still has its old size. So only the font's scale needs `shrinkFactor`.
-    const double fontScale = scale * lines_->shrinkFactor;
-
-    // Add one letter after the other to the map.
+    const double fontScale = lines_->fontScale(scale); // smaller than `scale` if the text was shrunk to fit into its box
     CoverageMap shape(picture.width(), picture.height());
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point positionInBox) {
         if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
 
         // Find the letter's position in pixels. Round x only to a quarter of a pixel, so that the distances between the letters
-        // stay even. For y, whole pixels are enough, because all letters of a line have the same baseline.
-        const Point inPicture = (positionInBox - corner) * scale;
-        const SubpixelPosition x = roundedToSubpixel(inPicture.x);
-        const int y = int(std::lround(inPicture.y));
+        // look even. For y, whole pixels are enough, because all letters of a line have the same baseline.
+        const Point position = (positionInBox - corner) * scale;
+        const SubpixelPosition x = roundedToSubpixel(position.x);
+        const int y = int(std::lround(position.y));
 
-        // Get the shape of the letter, and add it to the map.
+        // Get the shape of a letter that starts at this quarter of a pixel, and add it to the map.
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, y);
     });
@@ -575,11 +559,8 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
 // - corner: the point of the text box that appears in the bitmap's upper left pixel
 // - scale: pixels per unit of the text box
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    // Draw the letters. In a bold font, a line along their edges makes them thicker. `stroke` describes this line:
-    // - boldWidth: the width that makes the letters thicker; it stays the same
-    // - width: the whole width of the line; each outline below makes it larger
-    const double boldWidth = lines_->boldStrokeInPixels(scale);
-    LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth};
+    // Draw the letters. In a bold font, a line along their edges makes them thicker.
+    LetterStroke stroke{.boldWidth = lines_->boldStrokeInPixels(scale)};
     constexpr double opaque = 1;
     fillBehind(into, letterShape(into, corner, scale, stroke), color_, opaque); // all letters except emoji
     drawEmoji(into, corner, scale);                                             // emoji have their own colours
@@ -587,11 +568,9 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
     // Draw the effects.
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
-            // An outline is a wider line along the edges of the letters. Draw the letters again with this line, in the colour of
-            // the outline. They are behind the old letters, so only the outline is visible. The next outline gets an even wider
-            // line, so that it surrounds this outline.
-            const double outlineWidth = effect.blurX * scale; // for an outline, blurX is its width
-            stroke.width += 2 * outlineWidth;                 // twice, because half of the line lies inside the letters
+            // Draw larger letters in the colour of the outline. They are behind the old letters, so only their edges are visible.
+            // The next outline makes them even larger, so that it surrounds this outline.
+            stroke.outlineWidth += effect.blurX * scale; // for an outline, blurX is its width
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
             applyGlow(into, effect, scale); // a glow or a shadow
