@@ -185,17 +185,16 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
     float* const values = buffers.values.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
 
-    // Move the window from left to right. `sum` is the sum of its values. Begin with the window for value 0, but without its last
-    // value. The loop adds this value.
+    // Begin with the sum of the window for value 0. The values on its left are 0.
     float sum = 0;
-    for (int i = 0; i < radius; ++i) sum += values[i];
+    for (int i = 0; i <= radius; ++i) sum += values[i];
+
+    // Go through the row. After each value, the window moves to the right: the first value leaves it, and the next value enters.
     for (int i = 0; i < count; ++i) {
-        sum += values[i + radius]; // the next value on the right enters the window
-        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3. For value 10,
-        // these are the values 7 and 13.
-        const float leftOfWindow = values[i - radius - 1], rightOfWindow = values[i + radius + 1];
-        row[i * step] = (sum + window.edgeWeight * (leftOfWindow + rightOfWindow)) * window.weight;
-        sum -= values[i - radius]; // the first value on the left leaves the window
+        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
+        const float first = values[i - radius], previous = values[i - radius - 1], next = values[i + radius + 1];
+        row[i * step] = (sum + window.edgeWeight * (previous + next)) * window.weight;
+        sum = sum - first + next;
     }
 }
 
@@ -209,29 +208,35 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
     // extends beyond the first and the last row.
     const int radius = window.wholeRadius, emptyRows = radius + 1;
     buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
-    float* const firstRow = buffers.values.data() + emptyRows * rowLength;
-    std::copy_n(plane, rowLength * rowCount, firstRow);
-    const auto rowAt = [&](int y) -> const float* { return firstRow + y * rowLength; };
+    float* const row0 = buffers.values.data() + emptyRows * rowLength;
+    std::copy_n(plane, rowLength * rowCount, row0);
+    const auto rowAt = [&](int y) -> const float* { return row0 + y * rowLength; }; // `y` may be negative
 
-    // `sums` contains the sum of the window for each column. Begin with the window for row 0. Its rows above the picture are
-    // empty, so add only the rows from 0 to `radius`.
+    // For each column, begin with the sum of the window for row 0. The rows above it are empty.
     buffers.sums.assign(std::size_t(rowLength), 0);
     float* const sums = buffers.sums.data();
-    for (int y = 0; y <= radius && y < rowCount; ++y)
+    for (int y = 0; y <= radius; ++y)
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
 
-    // Go through all rows. After each row, the window moves down by one row.
+    // Go through all rows. After each row, the window moves down: the first row leaves it, and the next row enters.
     for (int y = 0; y < rowCount; ++y) {
-        const float* const topRowOfWindow = rowAt(y - radius);
         // The two rows next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
-        const float *const rowAboveWindow = rowAt(y - radius - 1), *const rowBelowWindow = rowAt(y + radius + 1);
+        const float *const first = rowAt(y - radius), *const previous = rowAt(y - radius - 1),
+                           *const next = rowAt(y + radius + 1);
         float* const averages = plane + y * rowLength;
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
             const float sum = sums[x];
-            averages[x] = (sum + window.edgeWeight * (rowAboveWindow[x] + rowBelowWindow[x])) * window.weight;
-            sums[x] = sum - topRowOfWindow[x] + rowBelowWindow[x]; // the top row leaves the window, and the next row enters it
+            averages[x] = (sum + window.edgeWeight * (previous[x] + next[x])) * window.weight;
+            sums[x] = sum - first[x] + next[x];
         }
     }
+}
+
+// Returns the radius for which three moving averages look nearly the same as a Gaussian blur.
+double averageRadius(double blur) {
+    const double sigma = blur * ink::blurToSigma; // the standard deviation of the Gaussian blur
+    // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
+    return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
 }
 
 } // namespace
@@ -240,21 +245,12 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
 // roughly the number of pixels by which a shape grows on each side.
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-
-    // The usual method is a Gaussian blur, but it is slow for a large radius. Replacing each pixel by the average of its
-    // neighbours, three times in a row, looks nearly the same and is always fast. `radius` calculates how many neighbours are
-    // needed on each side.
-    const auto radius = [](double blur) {
-        const double sigma = blur * blurToSigma; // the standard deviation of the Gaussian blur
-        // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
-        return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
-    };
-
-    const AverageWindow windowX(radius(blurX)), windowY(radius(blurY));
+    const AverageWindow windowX(averageRadius(blurX)), windowY(averageRadius(blurY)); // how many neighbours have an influence
     const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
     BlurBuffers buffers;
 
-    // Blur the picture three times. In each pass, first blur all rows, and then all columns.
+    // Replace each value by the average of its neighbours, first in its row, and then in its column. Do this three times. This
+    // looks nearly the same as the usual method, a Gaussian blur, but is also fast for a strong blur.
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
             for (int channel = 0; channel < channels; ++channel)
@@ -359,38 +355,32 @@ void onJpegSizeKnown(GdkPixbufLoader* loader, int width, int height, JpegSize* s
     if (isTooLarge) gdk_pixbuf_loader_set_size(loader, 0, 0); // a size of 0 makes the loader stop
 }
 
-// Decodes a JPEG file. Throws a DecodeError in three cases:
-// - The file is truncated. The JPEG loader accepts such a file, so this function checks it first.
-// - A side of the picture is longer than `largestSide` pixels. onJpegSizeKnown() then stops the loader.
-// - The file is damaged. The loader then stores the reason in `error`.
+// Decodes a JPEG file. Throws a DecodeError if the file is damaged, or if a side of the picture is longer than `largestSide`
+// pixels.
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // Check that the file is complete. In a complete file, an end marker follows the last pixel data. An embedded thumbnail has
-    // its own end marker, but this comes earlier.
+    // Check that the file is complete, because the JPEG loader accepts truncated files. In a complete file, an end marker follows
+    // the last pixel data. An embedded thumbnail has its own end marker, but this comes earlier.
     constexpr std::string_view pixelDataMarker = "\xff\xda", endMarker = "\xff\xd9";
     const std::size_t lastPixelData = data.rfind(pixelDataMarker);
     if (data.find(endMarker, lastPixelData) == data.npos) throw DecodeError("it is truncated");
 
-    // Decode the file. As soon as the loader knows the size of the picture, it calls onJpegSizeKnown(), which stores the size in
-    // `jpegSize`. `pixbuf` is the decoded picture. It stays null if the loader fails or was stopped.
-    GError* error = nullptr;
+    // Create the loader. If a function of the loader fails, it stores the reason in `error`.
+    g_autoptr(GError) error = nullptr; // g_autoptr frees the error at the end
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
-    JpegSize jpegSize{largestSide, 0, 0};
-    const GdkPixbuf* pixbuf = nullptr;
-    if (loader) {
-        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onJpegSizeKnown), &jpegSize);
-        const auto* bytes = reinterpret_cast<const guchar*>(data.data());
-        const bool isDecoded =
-            gdk_pixbuf_loader_write(loader.get(), bytes, data.size(), &error) && // closes the loader if it fails
-            gdk_pixbuf_loader_close(loader.get(), &error);
-        if (isDecoded) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
-    }
+    if (!loader) throw DecodeError(error->message);
 
-    // Throw an error if there is no picture. Check the size first. If the picture is too large, the loader was stopped, and its
-    // own error does not contain the reason.
-    const std::unique_ptr<GError, ink::Release<g_error_free>> loaderError(error); // frees the error at the end
+    // Decode the file. As soon as the loader knows the size of the picture, it calls onJpegSizeKnown(). This function stores the
+    // size in `jpegSize`, and stops the loader if the picture is too large.
+    JpegSize jpegSize{largestSide, 0, 0};
+    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onJpegSizeKnown), &jpegSize);
+    const auto* bytes = reinterpret_cast<const guchar*>(data.data());
+    const bool isDecoded = gdk_pixbuf_loader_write(loader.get(), bytes, data.size(), &error) && // closes the loader if it fails
+                           gdk_pixbuf_loader_close(loader.get(), &error);
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
-    if (!pixbuf) throw DecodeError(loaderError ? loaderError->message : "it contains no pixels");
-    return bitmapOf(pixbuf);
+
+    const GdkPixbuf* picture = isDecoded ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    if (!picture) throw DecodeError(error ? error->message : "it contains no pixels");
+    return bitmapOf(picture);
 }
 
 } // namespace

@@ -125,34 +125,26 @@ struct Placement {
     }
 };
 
-// Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture:
-// - Nearest takes the nearest pixel.
-// - Smooth mixes neighbouring pixels.
-// - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
-//
-// `smooth` is false if an enlarged texture must keep the sharp edges of its pixels. The first rule that fits decides:
-// - a large texture in its original size: Nearest
-// - `smooth` is false: Nearest; but Smooth if the texture is shrunk
-// - at least half of the original size, or a texture without smaller copies: Smooth
-// - at least about a fifth of the original size: HalfSize
-// - smaller: QuarterSize
+// Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture. `smooth` is false if an enlarged
+// texture must keep the sharp edges of its pixels.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // In the original size, Nearest looks the same as Smooth, but is twice as fast. This is only worth it for a large texture.
-    // Small textures are read like the textures around them, so that they can be drawn together.
-    const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
-    if (isFasterWithNearest) return Sampling::Nearest;
+    // In its original size, read a large texture pixel by pixel. This is twice as fast as Smooth and looks the same. Read small
+    // textures like the textures around them, so that they can be drawn together.
+    const bool isLarge = placement.pixelCount >= largeQuadPixels;
+    if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
 
-    // Nearest keeps the sharp edges. But it would leave out pixels of a shrunk texture, so use Smooth for it.
+    // Nearest keeps the edges sharp. But it would leave out pixels of a shrunk texture.
     if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 
-    // Below half of the original size, Smooth would leave out pixels too. So a smaller copy is needed, if the texture has one.
-    const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
-    if (!needsSmallerCopy) return Sampling::Smooth;
+    // Usually, mix neighbouring pixels.
+    const bool usesSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
+    if (!usesSmallerCopy) return Sampling::Smooth;
 
-    // Choose the copy. QuarterSize looks more blurred, so use it only if HalfSize would clearly leave out pixels.
-    constexpr double minHalfSizeScale = 0.21;
-    const bool isTooSmallForHalfSize = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
-    return isTooSmallForHalfSize ? Sampling::QuarterSize : Sampling::HalfSize;
+    // Below half of the original size, Smooth would leave out pixels too. So read a copy of the texture that has half of its
+    // size, or a quarter of its size for a very small picture.
+    constexpr double verySmallScale = 0.21;
+    const bool isVerySmall = std::max(placement.scaleX(), placement.scaleY()) < verySmallScale;
+    return isVerySmall ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
 // Finds out which pixels of a quad are opaque.
@@ -226,14 +218,13 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     pass.targetArea = {0, 0, target.width, target.height};
     pass.background = background;
 
-    // Find out what must be drawn. `paint` may also have recorded new textures, see paintToTexture(). Later frames use them too,
-    // so they must be drawn even if the target has not changed.
+    // Find the rectangles of the target that have changed since the last frame. If there are none, usually nothing is drawn. Only
+    // the textures from paintToTexture() must be drawn in any case, because later frames use them too.
     const std::vector<PixelBox> changedRectangles = changedParts(pass);
-    const bool hasNewTextures = !paintedTextures_.empty();
-    const bool needsDrawing = !changedRectangles.empty() || hasNewTextures;
+    const bool needsDrawing = !changedRectangles.empty() || !paintedTextures_.empty();
 
-    // Draw it. `texturePasses_` contains the recorded drawings into textures. They come first, because the target may show these
-    // textures.
+    // Draw everything that `paint` has recorded for textures, because the target may show these textures. Then draw the changed
+    // rectangles of the target.
     if (needsDrawing) {
         std::vector<Pass> passes = std::move(texturePasses_);
         for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(pass, rectangle));
@@ -304,33 +295,27 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     state_ = outerState;
 }
 
-// Paints an object and everything inside it. There are two cases:
-// - The object has a mask or a rotated clip rectangle: It is first drawn into a texture, see paintGroup().
-// - Otherwise, the object is painted directly. Its filter can change the colours.
-//
-// A mask is a part of a filter, and hides a part of the object. `rotatedClip`: none if the object has no rotated clip rectangle.
+// Paints an object and everything inside it. `rotatedClip`: the object's clip rectangle if it is rotated on the screen; otherwise
+// none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters; // only for statistics
 
-    // A mask and a rotated clip rectangle apply to the object and its children as a whole.
+    // A filter can have a mask, which hides a part of the object. A mask and a rotated clip rectangle apply to the object and its
+    // children as a whole. So paintGroup() first draws them into a texture.
     const bool mustPaintAsGroup = rotatedClip || (filter && filter->mask);
     if (mustPaintAsGroup) {
         paintGroup(object, filter.get(), rotatedClip);
         return;
     }
 
-    // Paint the object directly. changeColorsOfNextQuads() changes `state_`, so it applies to everything that the object paints.
-    // It ends when the caller, paintAt(), restores the old `state_`.
-    if (filter) changeColorsOfNextQuads(filter->colorMatrix);
+    // Otherwise, paint the object directly. Until the old effect is restored, the filter changes the colours of everything that
+    // is painted.
+    const int outerEffect = state_.effectIndex;
+    if (filter && filter->colorMatrix != identityColorMatrix)
+        state_.effectIndex = findOrAddEffect({combinedWithFiltersOfAncestors(filter->colorMatrix)});
     object.paint(*this);
-}
-
-// Lets the shader change the colours of all quads that are added until paintAt() restores `state_`. If an outer object has a
-// colour matrix too, the shader applies it afterwards.
-void Canvas::changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix) {
-    if (colorMatrix == identityColorMatrix) return;
-    state_.effectIndex = findOrAddEffect({combinedWithFiltersOfAncestors(colorMatrix)});
+    state_.effectIndex = outerEffect;
 }
 
 // Returns a colour matrix that also contains the filters of the current object's ancestors.
@@ -371,14 +356,13 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         return;
     }
 
-    // Otherwise, draw the group into a texture. `groupArea` is the rectangle that the group fills on the screen. `corners` says
-    // where the texture is shown:
-    // - Usually, in this rectangle.
-    // - With a rotated clip rectangle, in the shape of the clip rectangle. So nothing outside it is visible.
+    // Otherwise, draw the group into a texture, and show this texture in the place of the group. Usually, the visible part of the
+    // texture is a rectangle. With a rotated clip rectangle, it has the shape of the clip rectangle.
     const PixelBox groupArea = group.drawnArea;
-    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
-    const Quad quad = drawOffscreen(std::move(group), corners);
-    addQuadWithEffect(quad, effect, groupArea); // limits the quad to `groupArea`, because the group has no pixels outside
+    Corners visibleShape = cornersOf(toRect(groupArea));
+    if (rotatedClip) visibleShape = transformedCorners(state_.matrix, *rotatedClip);
+    const Quad quad = drawOffscreen(std::move(group), visibleShape);
+    addQuadWithEffect(quad, effect, groupArea); // draws only inside `groupArea`, because the group has no pixels outside
 }
 
 // Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
@@ -399,34 +383,33 @@ bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
     return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
-// Adds a mask to a shader effect. A mask is a texture that hides a part of the current object: the object is only visible where
+// Adds a mask to a shader effect. A mask is a picture that hides a part of the current object: the object is only visible where
 // the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
     // Get the OpenGL texture. It can also contain other pictures. `pixels` is the part with the mask.
     Texture::Storage& storage = *mask.storage();
     effect.mask = storage.glTexture();
-    const auto toTextureCoordinates = [&](const Rect& part) { // from pixels; the whole texture ranges from 0 to 1
-        const double pixelWidth = 1.0 / storage.width, pixelHeight = 1.0 / storage.height;
-        return Rect{part.x * pixelWidth, part.y * pixelHeight, part.width * pixelWidth, part.height * pixelHeight};
-    };
     const Rect& pixels = mask.pixelArea();
 
-    // The shader draws the object pixel by pixel. For each pixel of the screen, it must find the matching point of the mask.
-    // `maskPlace` is the matrix for this. It combines two steps:
-    // - objectFromTarget: from the pixel of the screen to the object's coordinates
-    // - textureFromObject: from there to the position on the texture, so that the mask fills `maskedArea`
-    const Matrix objectFromTarget = state_.matrix.inverse();
-    const Matrix textureFromObject = matrixBetween(maskedArea, toTextureCoordinates(pixels));
-    effect.maskPlace = textureFromObject * objectFromTarget;
+    // OpenGL measures places on a texture from 0 to 1. This function converts a part of the texture from pixels.
+    const Rect wholeTexture{0, 0, double(storage.width), double(storage.height)};
+    const auto placeOnTexture = [&](const Rect& part) { return convertedRect(part, wholeTexture, {0, 0, 1, 1}); };
+
+    // For each pixel of the screen, the shader must find the matching point of the mask. `maskPlace` converts the pixel in two
+    // steps: first to the object's coordinates, and then to the place on the texture.
+    const Matrix screenToObject = state_.matrix.inverse();
+    const Matrix objectToTexture = matrixBetween(maskedArea, placeOnTexture(pixels));
+    effect.maskPlace = objectToTexture * screenToObject; // the matrix on the right is applied first
 
     // `maskPart` is the part of the texture that the shader may read. The rest belongs to other pictures. The shader mixes
     // neighbouring pixels, so this part ends half a pixel before the edge of the mask. This does not move or stretch the mask.
-    effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
+    effect.maskPart = placeOnTexture({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
 }
 
-// Called when a recorded group of objects has turned out to be a single quad. Returns this quad, so that it can be drawn without
-// the group.
+// Called when a group of objects was recorded, and consists of a single quad, for example one picture. Returns this quad, so that
+// it can be drawn without the group.
 Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
+    // Get the texture and the corners of the quad. A single quad needs only one draw call with one texture.
     Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
@@ -440,27 +423,25 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of the group.
-// `corners` are the corners of this quad, in pixels of the screen. If the game is painting a texture instead of the screen, this
-// texture takes the place of the screen.
-//
-// For example, the group fills the rectangle from (100, 50) to (150, 80) on the screen. It gets a texture of 64 x 64 pixels. This
-// texture shows the part of the screen from (100, 50) to (164, 114).
-Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
+// Draws a group of objects into a texture. Returns a quad that shows this texture on the screen, in the place of the group.
+// `visibleShape` contains the corners of this quad, in pixels of the screen.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& visibleShape) {
     // Take a texture that is large enough for the group. The canvas keeps it for later frames.
     const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
-    const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
+    OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
     const int width = offscreen.width, height = offscreen.height; // can be larger than the group
 
-    // Draw the group into the texture. `target` is the texture. `targetArea` is the part of the screen that the texture shows.
+    // The texture shows the part of the screen that begins at the point (left, top). Find the corners of the quad in the texture.
+    // OpenGL measures places on a texture from 0 to 1.
+    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = visibleShape};
+    for (std::size_t i = 0; i < 4; ++i)
+        quad.textureCorners[i] = {(visibleShape[i].x - left) / width, (visibleShape[i].y - top) / height};
+
+    // Draw the group into the texture later, directly before the screen.
     group.target = {offscreen.framebuffer, width, height};
     group.targetArea = {left, top, left + width, top + height};
-    texturePasses_.push_back(std::move(group)); // is drawn before the screen
-
-    // Return a quad that shows the texture. For each corner, `textureCorners` contains the matching point of the texture, from 0
-    // to 1. In the example, the corner (100, 50) of the screen is the point (0, 0) of the texture.
-    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
-    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
+    offscreen.hash = hashOf(group); // changes if something in the group changes, so that the quad is drawn again
+    texturePasses_.push_back(std::move(group));
     return quad;
 }
 
@@ -469,8 +450,6 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
 // - scale: number of pixels for each unit in which `paint` draws
 // - area: is set to the rectangle that the texture covers, in these units
 // - oldTexture: is used again if it has the right size
-//
-// For example, `paint` fills 300 x 100 units, and `scale` is 2. The drawing then has 600 x 200 pixels, and the texture too.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
     // Record what `paint` draws. `pixels` is the rectangle that it fills, in pixels. `area` is the same rectangle in units.
     Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
@@ -479,14 +458,13 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
     area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale};
 
-    // Get the texture. Usually, it has as many pixels as the drawing. But no side may be longer than `maxSide`. If the drawing is
-    // larger, the texture gets fewer pixels, and the drawing is shrunk.
+    // Get a texture with the same number of pixels. If this is too large for a texture, use fewer pixels for each unit.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
+    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
 
-    // Draw into the texture later. `target` is the texture. `targetArea` is the part of the drawing that fills the texture, which
-    // is the whole drawing. If the texture has fewer pixels, OpenGL shrinks the drawing.
+    // Draw into the texture later. The recorded rectangle (`targetArea`) then fills the whole texture (`target`), even if the
+    // texture has fewer pixels.
     const auto& storage = texture->storage();
     const GLuint framebuffer = storage->prepareFramebuffer(); // OpenGL needs it to draw into the texture
     pass.target = {framebuffer, storage->width, storage->height};
@@ -513,33 +491,25 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
     drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
-// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target, for example the
-// screen. This only records a quad, a rectangle that shows the texture. The quad is drawn later.
+// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the screen. This only records
+// a quad, a rectangle that shows the texture. The quad is drawn later.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
 
-    // Find out which pixels are drawn, and where. The pixels are in `storage`, an OpenGL texture that can also contain other
-    // pictures.
-    // - source: the part of `storage` that contains the pixels of this texture
-    // - destination: the rectangle that these pixels fill; it is smaller than `area` if the texture has transparent margins,
-    //   because these are not stored
+    // Find the pixels of the texture, and the rectangle that they fill. The pixels are a part of `storage`, an OpenGL texture
+    // that can also contain other pictures. Transparent margins are not stored, so the pixels may fill only a part of `area`.
     Texture::Storage& storage = *texture.storage();
-    const Rect& source = texture.pixelArea();
-    const Rect destination = areaWithoutMargins(texture, area);
+    const Rect& pixels = texture.pixelArea();
+    const Rect filledArea = areaWithoutMargins(texture, area);
+    const Placement placement{pixels, filledArea, place}; // also calculates the size of the quad on the screen
 
-    // Choose how the graphics card reads the pixels, for example whether it mixes neighbouring pixels. This depends on the size
-    // in which the texture appears.
-    const Placement placement{source, destination, place};
-    const Sampling sampling = chooseSampling(storage, placement, smooth);
-
-    // Record the quad. `corners` are its corners on the target, in pixels. `textureCorners` are the matching points of `storage`,
-    // from 0 to 1. `pixelCount` is the size of the quad on the target. addQuad() needs it, because large quads are drawn in a
-    // faster way.
-    Quad quad{.texture = {storage.glTexture(), sampling},
-              .corners = transformedCorners(place, destination),
-              .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
-                                           source.height / storage.height}),
+    // Record the quad.
+    const Rect placeOnTexture{pixels.x / storage.width, pixels.y / storage.height, pixels.width / storage.width,
+                              pixels.height / storage.height}; // OpenGL measures places on a texture from 0 to 1
+    Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
+              .corners = transformedCorners(place, filledArea),
+              .textureCorners = cornersOf(placeOnTexture),
               .color = color,
               .alpha = alpha,
               .pixelCount = placement.pixelCount};
@@ -598,7 +568,8 @@ void Canvas::addQuad(const Quad& quad) {
     const bool replacesAdd = blend == Blend::Add && state_.isTargetOpaque && state_.effectIndex < 0;
     if (replacesAdd) blend = Blend::Normal;
 
-    const int slot = addToDrawCall(quad, blend, clip.contains(left, top, right, bottom));
+    const bool isCutOff = !clip.contains(left, top, right, bottom);
+    const int slot = addToDrawCall(quad, blend, isCutOff);
     const auto channel = [&](int shift) { return std::uint32_t(std::lround((quad.color >> shift & 0xff) * alpha)); };
     const std::uint32_t vertexAlpha = replacesAdd ? 0 : std::uint32_t(std::lround(255 * alpha));
     // The colour is premultiplied by alpha, and red is in the lowest byte.
@@ -612,26 +583,24 @@ void Canvas::addQuad(const Quad& quad) {
 }
 
 // Called for each quad. Adds the quad to the last draw call, because one draw call with many quads is faster than many draw
-// calls. If this is impossible, begins a new draw call. Returns the index of the quad's texture in the draw call.
-//
-// All quads of a draw call share the same clip rectangle. The clip rectangle of this quad is `state_.clip`. `isInsideClip` is
-// true if the quad lies completely inside it. Nothing is then cut off, so the quad may also use a larger clip rectangle.
-int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
-    // Try to add the quad to the last draw call. The settings of the draw call must be right for the quad.
+// calls. If this is impossible, begins a new draw call. Returns the index of the quad's texture in the draw call. `isCutOff` is
+// true if the current clip rectangle, `state_.clip`, hides a part of the quad.
+int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
+    // Try to add the quad to the last draw call.
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
-        const bool fitsClip = isInsideClip ? call.clip.contains(state_.clip) : call.clip == state_.clip;
-        const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
-        const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1; // -1: impossible
-        if (slot >= 0) {
+        // A quad that is cut off needs exactly its own clip rectangle. Any other quad looks the same with a larger one.
+        const bool hasRightClip = isCutOff ? call.clip == state_.clip : call.clip.contains(state_.clip);
+        const bool hasSameSettings = hasRightClip && call.blend == blend && call.effectIndex == state_.effectIndex;
+        const int textureIndex = hasSameSettings ? findOrAddTexture(call, quad) : -1; // -1: the quad needs a new draw call
+        if (textureIndex >= 0) {
             ++call.quadCount;
-            return slot;
+            return textureIndex;
         }
     }
 
-    // Begin a new draw call. If the quad may use a larger clip rectangle, take the clip rectangle of the whole pass. More quads
-    // can then be added later.
-    const PixelBox& clip = isInsideClip ? pass_->clip : state_.clip;
+    // Begin a new draw call. If the quad is not cut off, use the largest clip rectangle, so that more quads can be added later.
+    const PixelBox& clip = isCutOff ? state_.clip : pass_->clip;
     DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
     call.slots[0] = quad.texture;
@@ -642,7 +611,7 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
 
 // A draw call can use several textures. Returns the index of the quad's texture in the list of these textures. Adds the texture
 // if it is not in the list yet. Returns -1 if it cannot be added, so that the quad needs a new draw call.
-int Canvas::findOrAddSlot(DrawCall& call, const Quad& quad) const {
+int Canvas::findOrAddTexture(DrawCall& call, const Quad& quad) const {
     for (int i = 0; i < call.slotCount; ++i)
         if (call.slots[std::size_t(i)] == quad.texture) return i;
 
@@ -788,11 +757,12 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
     }
 }
 
-// Makes OpenGL draw only inside the rectangle `clip`, and never outside the clip rectangle of the whole pass.
+// Makes OpenGL draw only inside the rectangle `clip`, which is in the coordinates of the painted scene. `pass` says which part of
+// the scene is drawn into the target.
 void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
-    // Find the rectangle in which OpenGL may draw. If this is the whole target, no limit is needed.
-    const PixelBox& wholeTarget = pass.targetArea; // in the same coordinates as `clip`
-    const PixelBox visible = clip.intersected(pass.clip).intersected(wholeTarget);
+    // If the clip rectangle contains the whole target, no limit is needed.
+    const PixelBox& wholeTarget = pass.targetArea; // the part of the scene that fills the target
+    const PixelBox visible = clip.intersected(wholeTarget);
     if (visible == wholeTarget) {
         glDisable(GL_SCISSOR_TEST);
         return;
@@ -807,8 +777,8 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
     const double scaleX = double(pass.target.width) / (wholeTarget.right - wholeTarget.left);
     const double scaleY = double(pass.target.height) / (wholeTarget.bottom - wholeTarget.top);
 
-    // Set the limit. OpenGL counts y from the first row of the target. This is the top row, because pictures are stored from top
-    // to bottom.
+    // Set the limit. OpenGL counts y from the first row. In all targets, this is the top row, even for the screen: its picture is
+    // only turned when it is copied to the window.
     glEnable(GL_SCISSOR_TEST);
     glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
 }

@@ -128,8 +128,6 @@ private:
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
-        // Returns the area in which the largest opaque quad hides the draw call; empty if the draw call is not behind this quad.
-        PixelBox hiddenAreaOf(const DrawCall& call) const { return call.isBehind(opaqueQuadIndex) ? opaqueArea : PixelBox{}; }
     };
     struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t hash;  // hash of the quad's appearance and position
@@ -148,16 +146,15 @@ private:
     };
 
     void addQuad(const Quad& quad);
-    int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
-    int findOrAddSlot(DrawCall& call, const Quad& quad) const;
+    int addToDrawCall(const Quad& quad, Blend blend, bool isCutOff);
+    int findOrAddTexture(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
-    void changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix);
     void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const Corners& corners);
+    Quad drawOffscreen(Pass group, const Corners& visibleShape);
     std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
@@ -169,9 +166,8 @@ private:
 
     std::uint64_t hashOf(GLuint texture) const;
     std::uint64_t hashOf(const ShaderEffect& effect) const;
+    std::uint64_t hashOf(const Pass& pass) const;
     std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
-    OffscreenTarget* findOffscreenTarget(GLuint framebuffer) const; // null: the framebuffer belongs to another texture
-    void updateGroupHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);

@@ -104,30 +104,23 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
 std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
     // Form sequences of quads whose old indices increase. For each length, keep only the best sequence: the one that ends with
     // the smallest old index, because the most quads can follow it.
-    // - lastQuads: the last quad of the best sequence with 1 quad, with 2 quads, and so on
-    // - previousQuads: for each quad, the quad before it in its sequence
-    //
-    // With the old indices 2, 0, 1, `lastQuads` changes like this:
-    // - Quad 0 (old index 2) begins a sequence: {0}
-    // - Quad 1 (old index 0) cannot follow quad 0. It begins a better sequence: {1}
-    // - Quad 2 (old index 1) follows quad 1, so there is a sequence with 2 quads: {1, 2}
-    std::vector<std::size_t> lastQuads;
-    std::vector<std::size_t> previousQuads(oldIndices.size(), none);
+    std::vector<std::size_t> lastQuads; // the last quad of the best sequence with 1 quad, with 2 quads, and so on
+    std::vector<std::size_t> previousQuads(oldIndices.size(), none); // for each quad, the quad before it in its sequence
     const auto oldIndexOf = [&](std::size_t quad) { return oldIndices[quad]; };
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
         if (oldIndices[quad] == none) continue; // a new quad has no old order
 
-        // Find the longest sequence that this quad can continue. lower_bound() finds the first quad in `lastQuads` that this quad
-        // cannot follow. So it follows the quad before that one in `lastQuads`.
-        const auto replacedQuad = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
-        if (replacedQuad != lastQuads.begin()) previousQuads[quad] = *std::prev(replacedQuad);
+        // Find the longest sequence that this quad can continue. It must end with a smaller old index. The old indices of
+        // `lastQuads` increase, so a binary search finds the first sequence that is too long.
+        const auto tooLong = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
+        const auto length = std::size_t(tooLong - lastQuads.begin()); // quads in the continued sequence; 0: there is none
+        if (length > 0) previousQuads[quad] = lastQuads[length - 1];
 
-        // The continued sequence now has one more quad. It is the best sequence with this number of quads, so replace the old
-        // one.
-        if (replacedQuad != lastQuads.end())
-            *replacedQuad = quad;
+        // Together with this quad, the sequence has one more quad. It is the best sequence of this length so far.
+        if (length < lastQuads.size())
+            lastQuads[length] = quad;
         else
-            lastQuads.push_back(quad); // there was no sequence with so many quads yet
+            lastQuads.push_back(quad);
     }
 
     // Select the quads of the longest sequence. Start with its last quad, and go back to its first quad.
@@ -274,36 +267,11 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
     return fingerprints;
 }
 
-Canvas::OffscreenTarget* Canvas::findOffscreenTarget(GLuint framebuffer) const {
-    for (const auto& target : offscreenTargets_)
-        if (target->framebuffer == framebuffer) return target.get();
-    return nullptr;
-}
-
-// Some objects form a group, for example because they share a mask. A group is first drawn into a texture, and this texture is
-// then shown on the screen as a single quad.
-//
-// Called for each frame, before it is compared with the last frame. Calculates a hash of everything in each group, and stores it
-// together with the texture. fingerprintsOf() adds this hash to the hash of the quad that shows the texture. So if something in
-// the group changes, the quad counts as changed and is drawn again.
-void Canvas::updateGroupHashes() {
-    // Each pass draws one texture. If a group contains another group, the inner group comes first, because the outer group needs
-    // its hash.
-    for (const Pass& pass : texturePasses_) {
-        // Skip textures that do not show a group. They need no hash, because they get a new version number when they change.
-        OffscreenTarget* const groupTarget = findOffscreenTarget(pass.target.framebuffer);
-        const bool drawsGroup = groupTarget != nullptr;
-        if (!drawsGroup) continue;
-
-        // Begin with the place of the group on the screen. The places of the quads below are on the screen too. Only both
-        // together say where a quad is in the texture.
-        std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
-
-        // Add the hashes of all quads in the group. If a quad shows an inner group, its hash contains the hash of the inner
-        // group.
-        for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
-        groupTarget->hash = hash;
-    }
+// Returns a hash of everything that a pass draws.
+std::uint64_t Canvas::hashOf(const Pass& pass) const {
+    std::uint64_t hash = 0;
+    for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
+    return hash;
 }
 
 // Called before a frame is drawn. Returns the parts of the target that have changed since the last frame, for example the old and
@@ -314,9 +282,7 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
-    // Calculate a hash for each quad of the new frame. It changes if the quad looks different. Some quads show a texture with a
-    // whole group of objects. fingerprintsOf() needs the hashes of these groups, so calculate them first.
-    updateGroupHashes();
+    // Calculate a hash for each quad of the new frame. It changes if the quad looks different.
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
     // Compare the new frame with the last frame.
@@ -337,10 +303,9 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
 // because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
 // save time.
 void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
-    // Find the visible part of the first quad. The draw call and the pass both have a clip rectangle, and the quad is only
-    // visible inside both. `gap` is the part that can be left out.
+    // Find the visible part of the first quad. `gap` is the part of it that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
-    const PixelBox box = boxOf(firstQuad).intersected(call.clip).intersected(pass.clip);
+    const PixelBox box = boxOf(firstQuad).intersected(call.clip);
     const PixelBox gap = box.intersected(hidden);
 
     // To leave out the gap, the quad must be drawn up to four times: once for each side of the gap. This only saves time if the
@@ -382,18 +347,18 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
 // draw call that are needed for this part to `to`. Returns a draw call that draws the copied quads.
 // - firstQuad: the quads before this index are not needed, because an opaque quad hides them
 Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
-    // The new draw call has the same settings. Its quads come after the quads that `to` already contains. Each quad has four
-    // vertices.
+    // The new draw call has the same settings, but never draws outside the clip rectangle of `to`. Its quads come after the quads
+    // that `to` already contains. Each quad has four vertices.
     DrawCall copy = call;
+    copy.clip = call.clip.intersected(to.clip);
     copy.firstQuadInPass = to.vertices.size() / 4;
     copy.quadCount = 0;
 
-    // Copy the quads that are at least partly visible. A quad is only visible inside the clip rectangles of the draw call and of
-    // `to`.
+    // Copy the quads that are at least partly visible.
     const std::size_t end = call.firstQuadInPass + call.quadCount;
     for (std::size_t quad = std::max(call.firstQuadInPass, firstQuad); quad < end; ++quad) {
         const std::span corners(&from.vertices[quad * 4], 4);
-        const bool isVisible = !boxOf(corners).intersected(call.clip).intersected(to.clip).empty();
+        const bool isVisible = !boxOf(corners).intersected(copy.clip).empty();
         if (!isVisible) continue;
         to.vertices.insert(to.vertices.end(), corners.begin(), corners.end());
         ++copy.quadCount;
@@ -402,11 +367,7 @@ Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from
 }
 
 // Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`
-// contains all quads of the frame, from back to front. Returns only what is needed to draw the rectangle. Leaves out what nobody
-// can see:
-// - quads outside the rectangle
-// - all quads behind an opaque quad that fills the whole rectangle
-// - parts of quads that lie behind the largest opaque quad of the frame
+// contains all quads of the frame, from back to front. Returns only what is needed to draw the rectangle.
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     // Draw into the same target, but only inside the rectangle.
     Pass cropped;
@@ -415,23 +376,25 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     cropped.targetArea = whole.targetArea;
     cropped.background = whole.background;
 
-    // If an opaque quad fills the whole rectangle, begin with this quad. Otherwise, begin with the first quad of the frame.
+    // If an opaque quad fills the whole rectangle, nobody can see the quads behind it and the background. So begin with this
+    // quad.
     std::size_t firstQuad = 0;
     if (const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole)) {
         firstQuad = *fillingQuad;
         cropped.background.keepsOldPixels = true; // do not draw the background
     }
 
-    // Go through all draw calls. copyVisibleQuads() copies the quads that are needed to `cropped.vertices`. It returns a draw
-    // call that draws them.
     for (const DrawCall& call : whole.calls) {
+        // Copy those quads of the draw call that are visible in the rectangle. `visibleCall` draws only these quads.
         const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
         if (visibleCall.quadCount == 0) continue;
 
-        // The largest opaque quad of the frame may hide a part of these quads, even if it does not fill the rectangle.
-        // addAroundHiddenArea() adds the draw call to `cropped.calls`, but can leave out the hidden part.
-        const PixelBox hiddenArea = whole.hiddenAreaOf(call); // empty if the quads are not behind it
-        addAroundHiddenArea(visibleCall, hiddenArea, cropped);
+        // Add the draw call. If its quads are behind the largest opaque quad of the frame, leave out the area that this quad
+        // hides.
+        if (call.isBehind(whole.opaqueQuadIndex))
+            addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
+        else
+            cropped.calls.push_back(visibleCall);
     }
     return cropped;
 }

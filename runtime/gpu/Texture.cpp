@@ -73,9 +73,10 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 }
 
 // Returns a part of the texture `parent` as a texture of its own. Used if one large texture contains many pictures.
-// - area: the part of `parent` that contains the picture, measured from the first pixel of `parent` that is stored
-// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. It is measured from the upper
-//   left corner of `area`. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
+// - area: the part of `parent` that contains the picture
+// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. For example, if 5 units were
+//   trimmed on each side, `untrimmedFrame` begins 5 units to the left of `area` and 5 units above it, at (-5, -5). Empty: no
+//   margins.
 // - density: with 2, the new texture is shown in half the size, so it looks sharper
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
@@ -84,15 +85,13 @@ TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFr
     // `parent` may have transparent margins that are not stored either. So use only the part of `area` that has pixels.
     const Rect areaWithPixels = area.intersected(parent->trimmedFrame());
 
-    // Store three rectangles for the new texture.
-    // - pixelArea: where its pixels are on the graphics card, in pixels of the whole OpenGL texture
-    // - trimmedFrame: the new texture without margins; it always begins at (0, 0)
-    // - untrimmedFrame: the new texture with its margins, measured from the corner of `trimmedFrame`
-    Bounds bounds;
-    bounds.pixelArea = toPixels(areaWithPixels, *parent);
-    bounds.trimmedFrame = {0, 0, areaWithPixels.width / density, areaWithPixels.height / density};
-    bounds.untrimmedFrame = {untrimmedFrame.x / density, untrimmedFrame.y / density, untrimmedFrame.width / density,
-                             untrimmedFrame.height / density};
+    // Store the size of the picture without and with its margins, and its place on the graphics card.
+    const auto resized = [density](const Rect& r) {
+        return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
+    };
+    const Bounds bounds{.trimmedFrame = resized({0, 0, areaWithPixels.width, areaWithPixels.height}),
+                        .untrimmedFrame = resized(untrimmedFrame),
+                        .pixelArea = toPixels(areaWithPixels, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }
 
