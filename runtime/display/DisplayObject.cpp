@@ -25,20 +25,23 @@ struct MatrixParts {
 // Splits a matrix into the values that a display object stores: scales, rotation and skew. The matrix turns the x axis into the
 // vector (a, b), and the y axis into the vector (c, d).
 MatrixParts splitMatrix(const Matrix& m) {
-    // The length of a vector is the scale of its axis. If the matrix mirrors the object, the scale of the y axis is negative.
-    const bool isMirrored = m.a * m.d - m.b * m.c < 0;
-    const double signY = isMirrored ? -1 : 1;
-    const double scaleX = std::hypot(m.a, m.b), scaleY = signY * std::hypot(m.c, m.d);
-
-    // Find out how far each axis is rotated. A negative scale reverses an axis, so undo this first.
-    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({signY * m.c, signY * m.d});
+    // The length of a vector is the scale of its axis, and its direction is the rotation.
+    const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
+    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
 
     // An axis with the scale 0 has no direction. Use the rotation of the other axis for it.
     if (scaleX == 0) rotationX = rotationY;
     if (scaleY == 0) rotationY = rotationX;
 
-    const double skew = normalizedAngle(rotationY - rotationX); // usually 0, because both axes are rotated by the same angle
-    return {scaleX, scaleY, rotationX, skew};
+    // Usually, both axes are rotated by the same angle, and the skew is 0.
+    constexpr double halfTurn = std::numbers::pi;
+    const double skew = normalizedAngle(rotationY - rotationX);
+    const bool isMirrored = std::abs(skew) > halfTurn / 2;
+    if (!isMirrored) return {scaleX, scaleY, rotationX, skew};
+
+    // In a mirrored object, the y axis points in the opposite direction. Store this as a negative scale, not as a skew of half a
+    // turn.
+    return {scaleX, -scaleY, rotationX, normalizedAngle(skew + halfTurn)};
 }
 
 // Like splitMatrix(), but returns a negative scaleX.

@@ -81,8 +81,8 @@ void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
 
-    // Go through the parts from bottom to top. The lowest part stays in its place. All other parts move up by `shift`, which only
-    // grows: if a part moves up, the parts above it move at least as far.
+    // Go through the parts from bottom to top. The lowest part stays in its place. `shift` says how far the current part moves
+    // up. It only grows, so each part moves at least as far as the parts below it.
     double shift = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
         const LetterPart& part = parts[i];
@@ -157,46 +157,48 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Sets the shape of a letter as cairo's current path. Nothing is drawn yet.
-void setLetterShape(cairo_t* cr, const cairo_glyph_t& letter, double boldWidth) {
-    cairo_glyph_path(cr, &letter, 1);
-    // In a bold "i", the line along the edges would fill the gap below the dot. So move the dot up.
-    if (boldWidth > 0) widenGapAtDot(cr, boldWidth);
-}
-
 // Returns a mask that is large enough for a letter, but has no pixels yet. A mask stores how much of each pixel the letter
 // covers.
 // - scale: factor for the font's size
 // - stroke: a line along the letter's edges, which makes the letter bolder and can also form an outline
-GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke) {
+// - startX: where the letter starts within a pixel, for example 0.25
+GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
+                               double startX) {
     // Measure the letter without the line. Cairo needs a surface for this, but draws nothing.
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
     const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
-    setLetterShape(cr.get(), letter, stroke.boldWidth);
-    double left = 0, top = 0, right = 0, bottom = 0;
-    cairo_path_extents(cr.get(), &left, &top, &right, &bottom);
-    if (left == right) return {}; // the letter is invisible, for example a space
+    cairo_text_extents_t extents; // `x_bearing` and `y_bearing` are the upper left corner
+    cairo_glyph_extents(cr.get(), &letter, 1, &extents);
+    const bool isVisible = extents.width > 0 && extents.height > 0;
+    if (!isVisible) return {}; // for example, a space
 
     // Add a margin on each side. Half of the line lies outside the letter, and smooth edges need one more pixel.
-    const double margin = stroke.width() / 2 + 1;
-    GlyphCache::Mask mask{.x = int(std::floor(left - margin)), .y = int(std::floor(top - margin))};
-    mask.width = int(std::ceil(right + margin)) - mask.x;
-    mask.height = int(std::ceil(bottom + margin)) - mask.y;
+    const double margin = stroke.width / 2 + 1;
+    const double left = extents.x_bearing + startX - margin;
+    const double right = extents.x_bearing + extents.width + startX + margin;
+    const double bottom = extents.y_bearing + extents.height + margin;
+    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // the dot of a bold "i" lies higher
+    const double top = extents.y_bearing - margin - maxDotShift;
 
-    // Cairo can only draw into rows whose length is a multiple of 4 bytes. So make the mask a little wider if necessary.
-    mask.width = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
+    // Enlarge the area to whole pixels.
+    GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
+    mask.width = int(std::ceil(right)) - mask.x;
+    mask.height = int(std::ceil(bottom)) - mask.y;
     return mask;
 }
 
 // Draws a letter, and a line along its edge. The line makes the letter bolder, and can also form an outline around it.
 void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
-    setLetterShape(cr, letter, stroke.boldWidth);
+    // Set the shape of the letter. Nothing is drawn yet.
+    cairo_glyph_path(cr, &letter, 1);
+    // In a bold "i", the line would fill the gap below the dot. So move the dot up.
+    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth);
 
     // Draw the line along the edge.
-    if (stroke.width() > 0) {
-        fillNarrowHoles(cr, stroke.width()); // a thick line must completely cover the holes of an "8"
+    if (stroke.width > 0) {
+        fillNarrowHoles(cr, stroke.width); // a thick line must completely cover the holes of an "8"
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
-        cairo_set_line_width(cr, stroke.width());
+        cairo_set_line_width(cr, stroke.width);
         cairo_stroke_preserve(cr); // keeps the shape for the next call
     }
 
@@ -211,18 +213,22 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
 GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
                                  int subpixelPosition) {
     // Find out how large the mask must be.
+    const cairo_glyph_t glyph{letter, 0, 0};
     const double startX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
-    const cairo_glyph_t glyph{letter, startX, 0};
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke);
-    mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
-    if (mask.coverage.empty()) return mask; // for example, a space
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, startX);
+    const bool isBlank = mask.width == 0; // for example, a space
+    if (isBlank) return mask;
 
-    // Draw the letter directly into the mask. For example, `mask.x` is -2 if the mask begins 2 pixels to the left of the letter.
-    // So move the letter 2 pixels to the right.
+    // Let cairo draw directly into the mask. Cairo needs rows whose length is a multiple of 4 bytes.
+    mask.bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
+    mask.coverage.resize(std::size_t(mask.bytesPerRow) * std::size_t(mask.height));
     const ink::Surface surface(
-        cairo_image_surface_create_for_data(mask.coverage.data(), CAIRO_FORMAT_A8, mask.width, mask.height, mask.width));
+        cairo_image_surface_create_for_data(mask.coverage.data(), CAIRO_FORMAT_A8, mask.width, mask.height, mask.bytesPerRow));
     const ink::Context cr = contextWithFont(surface.get(), font, scale);
-    cairo_translate(cr.get(), -mask.x, -mask.y);
+
+    // Draw the letter in the right place. For example, `mask.x` is -2 if the mask begins 2 pixels to the left of the letter. So
+    // move the letter 2 pixels to the right.
+    cairo_translate(cr.get(), -mask.x + startX, -mask.y);
     drawLetter(cr.get(), glyph, stroke);
     cairo_surface_flush(surface.get()); // completes the drawing
     return mask;
@@ -234,7 +240,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 // the same size, takes the mask from the cache. Otherwise, draws the letter.
 const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
                                                     const LetterStroke& stroke, int subpixelPosition) {
-    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width()), subpixelPosition};
+    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width), subpixelPosition};
     if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
 
     // If the cache has become too large, empty it.
@@ -258,7 +264,7 @@ void CoverageMap::add(const GlyphCache::Mask& mask, int x, int y) {
 
     // Go through all pixels of the mask that lie inside the map.
     for (int row = std::max(0, -top); row < std::min(mask.height, height - top); ++row) {
-        const std::uint8_t* maskRow = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;
+        const std::uint8_t* maskRow = mask.coverage.data() + std::ptrdiff_t(row) * mask.bytesPerRow;
         std::uint8_t* mapRow = pixels.data() + std::ptrdiff_t(top + row) * width + left;
         for (int column = std::max(0, -left); column < std::min(mask.width, width - left); ++column) {
             // Two letters can overlap. For example, if each of them covers half of a pixel, they cover three quarters together.

@@ -12,9 +12,9 @@ namespace rt {
 // A line along the edges of a letter. It makes the letter bolder, and can also form an outline around the letter. All widths are
 // in pixels.
 struct LetterStroke {
-    double boldWidth = 0;                                         // the part of the line that makes the letter itself bolder
-    double outlineWidth = 0;                                      // width of the outline around the bold letter
-    double width() const { return boldWidth + 2 * outlineWidth; } // twice, because half of the line lies inside the letter
+    double boldWidth;         // the part of the line that makes the letter itself bolder
+    double width = boldWidth; // the whole line
+    void addOutline(double outlineWidth) { width += 2 * outlineWidth; } // twice, because half of the line lies inside the letter
 };
 
 // A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines
@@ -23,6 +23,7 @@ class GlyphCache {
 public:
     struct Mask {
         int x = 0, y = 0, width = 0, height = 0; // in pixels; x and y are relative to the letter's origin
+        int bytesPerRow = 0;                     // length of a row in `coverage`; can be larger than `width`
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
     static constexpr int subpixelPositions = 4; // number of positions within a pixel at which a letter can start

@@ -359,25 +359,26 @@ Point reachOf(const TextEffect& effect, double scale) {
 // becomes large enough. An effect is an outline, a glow or a shadow. All lengths are in units of the text box. `scale`: pixels
 // per unit.
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
-    // Begin with the letters. In a bold font, a line along their edges makes them thicker. Half of this line lies outside.
+    // Begin with the margins around the plain letters. In a bold font, a line along their edges makes them thicker. Half of this
+    // line lies outside.
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
     const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
-    Rect area = lines_->boundsOfLetters().grown(boldStroke / 2 + twoPixels);
+    double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
+    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
 
-    // In a bold font, the dot of an "i" also lies higher.
-    const double dotShift = GlyphCache::maxLetterDotShift * boldStroke;
-    area.y -= dotShift;
-    area.height += dotShift;
-
-    // Add the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A shadow is also
-    // moved by `offset`.
+    // Add the margins for the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A
+    // shadow is also moved by `offset`. If it is moved to the right, it needs more space there, and less space on the left.
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue; // stays inside the letters
         const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
-        area = area.united(
-            {area.x + offset.x - reach.x, area.y + offset.y - reach.y, area.width + 2 * reach.x, area.height + 2 * reach.y});
+        left += std::max(0.0, reach.x - offset.x);
+        right += std::max(0.0, reach.x + offset.x);
+        top += std::max(0.0, reach.y - offset.y);
+        bottom += std::max(0.0, reach.y + offset.y);
     }
-    return area;
+
+    const Rect letters = lines_->boundsOfLetters();
+    return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
 }
 
 namespace {
@@ -570,7 +571,7 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
         if (effect.kind == TextEffect::Kind::Outline) {
             // Draw larger letters in the colour of the outline. They are behind the old letters, so only their edges are visible.
             // The next outline makes them even larger, so that it surrounds this outline.
-            stroke.outlineWidth += effect.blurX * scale; // for an outline, blurX is its width
+            stroke.addOutline(effect.blurX * scale); // for an outline, blurX is its width
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
             applyGlow(into, effect, scale); // a glow or a shadow

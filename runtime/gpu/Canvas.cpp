@@ -302,7 +302,7 @@ void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const st
     if (filter) ++counts_.filters; // only for statistics
 
     // A filter can have a mask, which hides a part of the object. A mask and a rotated clip rectangle apply to the object and its
-    // children as a whole. So paintGroup() first draws them into a texture.
+    // children as a whole. So paintGroup() shows them as a single picture.
     const bool mustPaintAsGroup = rotatedClip || (filter && filter->mask);
     if (mustPaintAsGroup) {
         paintGroup(object, filter.get(), rotatedClip);
@@ -357,7 +357,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     }
 
     // Otherwise, draw the group into a texture, and show this texture in the place of the group. Usually, the visible part of the
-    // texture is a rectangle. With a rotated clip rectangle, it has the shape of the clip rectangle.
+    // texture is an upright rectangle. With a rotated clip rectangle, only the part inside this rectangle is visible.
     const PixelBox groupArea = group.drawnArea;
     Corners visibleShape = cornersOf(toRect(groupArea));
     if (rotatedClip) visibleShape = transformedCorners(state_.matrix, *rotatedClip);
@@ -395,7 +395,7 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     const Rect wholeTexture{0, 0, double(storage.width), double(storage.height)};
     const auto placeOnTexture = [&](const Rect& part) { return convertedRect(part, wholeTexture, {0, 0, 1, 1}); };
 
-    // For each pixel of the screen, the shader must find the matching point of the mask. `maskPlace` converts the pixel in two
+    // For each pixel that it draws, the shader must find the matching point of the mask. `maskPlace` converts the pixel in two
     // steps: first to the object's coordinates, and then to the place on the texture.
     const Matrix screenToObject = state_.matrix.inverse();
     const Matrix objectToTexture = matrixBetween(maskedArea, placeOnTexture(pixels));
@@ -423,25 +423,25 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad that shows this texture on the screen, in the place of the group.
-// `visibleShape` contains the corners of this quad, in pixels of the screen.
+// Draws a group of objects into a texture. Returns a quad that shows this texture in the place of the group. `visibleShape`
+// contains the corners of this quad, in pixels of the painted scene. Usually, the scene is the whole screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& visibleShape) {
     // Take a texture that is large enough for the group. The canvas keeps it for later frames.
-    const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
+    const auto [left, top, right, bottom] = group.drawnArea; // the group's place in the scene, in pixels
     OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
     const int width = offscreen.width, height = offscreen.height; // can be larger than the group
 
-    // The texture shows the part of the screen that begins at the point (left, top). Find the corners of the quad in the texture.
+    // The texture shows the part of the scene that begins at the point (left, top). Find the corners of the quad in the texture.
     // OpenGL measures places on a texture from 0 to 1.
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = visibleShape};
     for (std::size_t i = 0; i < 4; ++i)
         quad.textureCorners[i] = {(visibleShape[i].x - left) / width, (visibleShape[i].y - top) / height};
 
-    // Draw the group into the texture later, directly before the screen.
+    // Draw the group into the texture later.
     group.target = {offscreen.framebuffer, width, height};
+    group.groupTarget = &offscreen;
     group.targetArea = {left, top, left + width, top + height};
-    offscreen.hash = hashOf(group); // changes if something in the group changes, so that the quad is drawn again
-    texturePasses_.push_back(std::move(group));
+    texturePasses_.push_back(std::move(group)); // is drawn before the quad
     return quad;
 }
 
@@ -491,8 +491,8 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
     drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
-// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the screen. This only records
-// a quad, a rectangle that shows the texture. The quad is drawn later.
+// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target, for example the
+// screen. This only records a quad, a rectangle that shows the texture. The quad is drawn later.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
@@ -502,7 +502,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     Texture::Storage& storage = *texture.storage();
     const Rect& pixels = texture.pixelArea();
     const Rect filledArea = areaWithoutMargins(texture, area);
-    const Placement placement{pixels, filledArea, place}; // also calculates the size of the quad on the screen
+    const Placement placement{pixels, filledArea, place}; // also calculates how many pixels the quad covers
 
     // Record the quad.
     const Rect placeOnTexture{pixels.x / storage.width, pixels.y / storage.height, pixels.width / storage.width,
@@ -777,8 +777,8 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
     const double scaleX = double(pass.target.width) / (wholeTarget.right - wholeTarget.left);
     const double scaleY = double(pass.target.height) / (wholeTarget.bottom - wholeTarget.top);
 
-    // Set the limit. OpenGL counts y from the first row. In all targets, this is the top row, even for the screen: its picture is
-    // only turned when it is copied to the window.
+    // Set the limit. OpenGL counts y from the first row. This is the top row, even for the screen, because its picture is only
+    // flipped when it is copied to the window.
     glEnable(GL_SCISSOR_TEST);
     glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
 }

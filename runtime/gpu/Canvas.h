@@ -120,6 +120,7 @@ private:
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
+        OffscreenTarget* groupTarget = nullptr; // the target if the pass draws a group of objects off-screen; otherwise null
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads

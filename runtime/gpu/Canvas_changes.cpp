@@ -282,6 +282,11 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
+    // Some quads show a whole group of objects, for example a sprite with a mask and everything inside it. Such a quad must be
+    // drawn again if something in the group changes. So first calculate a hash of each group. It is a part of the quad's hash.
+    for (const Pass& group : texturePasses_)
+        if (group.groupTarget) group.groupTarget->hash = hashOf(group);
+
     // Calculate a hash for each quad of the new frame. It changes if the quad looks different.
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
@@ -389,8 +394,8 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
         const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
         if (visibleCall.quadCount == 0) continue;
 
-        // Add the draw call. If its quads are behind the largest opaque quad of the frame, leave out the area that this quad
-        // hides.
+        // Add the draw call. If its quads are behind the largest opaque quad of the frame, the area that this quad hides can be
+        // left out.
         if (call.isBehind(whole.opaqueQuadIndex))
             addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
         else
