@@ -63,7 +63,7 @@ struct Clock::Items {
         runGuarded("clock", [&] { animatable.advance(time); }); // may add items, so `item` is invalid from here on
     }
 
-    // Removes an item that has finished, or whose owner no longer exists.
+    // Removes an item that has finished, or whose owner was destroyed or disposed of.
     void removeIfEnded(std::size_t index) {
         Item& item = list[index];
         const bool isDead = item.isDead();

@@ -23,8 +23,8 @@ public:
 
 protected:
     friend class Clock;
-    // Set to true when the item is removed from its clock or restarted. If this happens in a callback that advance() has called,
-    // advance() returns early.
+    // Set to true when the item is removed from its clock, or when a tween or frame clip is restarted. If this happens in a
+    // callback that advance() has called, advance() returns early.
     bool wasRemovedOrRestarted_ = false;
 };
 

@@ -34,7 +34,8 @@ bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
 
-    const bool succeeded = bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    // Make the call. If the caller could not create a socket, `socket` is negative. Then skip the call and do not change `errno`.
+    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
 
     // Close the folder. This may change `errno`, so restore it afterwards.
     const int callError = errno;

@@ -26,6 +26,7 @@ struct FilterResult {
 
     // True for a copy of the drawing that was changed, for example a shadow.
     bool isChangedCopy() const { return hasSourceShape && !isUnchangedSource; }
+    bool isRectangleOfOneColor() const { return !hasSourceShape; }
     void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
     void setColor(const FilterResult& flood) {
         hasOwnColor = true;
@@ -231,6 +232,9 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     // rectangle that contains all copies.
     Rect bounds;
     for (const FilterResult& image : imagesOf(filter)) {
+        // Ignore filters that also paint a rectangle in one colour. The game's drawings do not use them.
+        if (image.isRectangleOfOneColor()) return area;
+
         // A copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
         constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
         const double growthX = (image.blurX * blurReach + image.spread) * scale;

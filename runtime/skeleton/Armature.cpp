@@ -76,6 +76,7 @@ struct Armature::Pose {
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
     static constexpr int endless = 0;
     int repetitionsLeft = endless; // includes the current repetition
+    bool wasPlayCalled = false;    // true if play() was called since the last event LOOP was sent
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
     bool isStateMissing = false;
@@ -133,7 +134,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     // Start from the beginning.
     state_ = stateName;
     playing_ = true;
-    wasRemovedOrRestarted_ = true; // if a listener of the old animation has called this function, the old animation ends now
+    pose.wasPlayCalled = true; // if a listener of the old animation has called this function, the old animation ends now
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
 
     // If there is no such state, only tell advance() to send the event COMPLETE.
@@ -393,14 +394,16 @@ void Armature::finish() {
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
-    wasRemovedOrRestarted_ = false;
+    pose_->wasPlayCalled = false;
     dispatch(LOOP, state_);
-    return isAlive() && playing_ && !wasRemovedOrRestarted_;
+    return isAlive() && playing_ && !pose_->wasPlayCalled && !wasRemovedOrRestarted_;
 }
 
-// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event LOOP after
-// each repetition, and the event COMPLETE after the last one.
+// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event LOOP
+// between two repetitions, and the event COMPLETE after the last one.
 void Armature::advance(Ticks time) {
+    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the figure from its clock, see startNextRepetition()
+
     // Continue the animations of the figures that the bones carry. Their listeners may stop or dispose of this figure.
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;

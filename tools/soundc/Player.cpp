@@ -114,8 +114,8 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
 
-    // Each note must end before the next note with the same key starts. Otherwise, the end of the first note would also stop the
-    // second note. So go through the notes from the last to the first, and remember for each key when its next note starts.
+    // End each note at the latest when the next note with the same key starts. Otherwise, its end would also stop the next note.
+    // So go through the notes from the last to the first, and remember for each key when its next note starts.
     std::map<int, double> nextStart;
     for (const Note& note : notes | std::views::reverse) {
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127); // the pitch at the start of the note
