@@ -23,7 +23,7 @@ AssetsLoader::HostSettings readHostSettings() {
         .backupConfigAddress = assets["config_backup"].text(),
         .defaultHostAddress = assets["base"].text(), // used if the configuration contains no address
 
-        // The pictures are in a folder of the host: "directory/buildDirectory".
+        // The pictures are inside this folder of the host: "directory/buildDirectory".
         .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
         .directoryMinVersion = assets["directory_since"].text(), // older versions of the game leave out `directory`
         .buildDirectory = assets["build"].text(),

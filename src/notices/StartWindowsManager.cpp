@@ -122,7 +122,7 @@ void StartWindowsManager::showFrontWindow() {
             if (mustWait) return tryAgainLater();
 
             if (window.opener) {
-                const bool hasOpened = open(window); // also counts the window
+                const bool hasOpened = open(window); // if this succeeds, it also counts the window
                 if (hasOpened) return;               // when it closes, close_window() continues with the next window
             } else {
                 countAsShown(window); // this is the sales window, which opens by itself in the main menu

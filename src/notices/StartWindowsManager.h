@@ -32,7 +32,7 @@ private:
     enum class FrontState { Waiting, Opening, Opened };
     std::deque<const Window*> queue_;
     FrontState frontState_ = FrontState::Waiting;
-    int shownInThisRun_ = 0; // number of windows since the application was started
+    int shownInThisRun_ = 0; // number of shown windows that count towards `MAX_WINDOWS_PER_RUN`
     rt::TimerId retryTimer_ = 0;
 };
 

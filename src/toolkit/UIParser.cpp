@@ -419,7 +419,7 @@ double shrinkFactor(int sideInPixels) {
         if (sideInPixels < newSide) continue;
 
         // The side shrinks if it is a little longer than the new length, or than a multiple of it. Example: 1100 pixels shrink to
-        // 1008 pixels. But 1700 pixels stay, because the picture would become too blurred.
+        // 1008 pixels, but 1700 pixels stay.
         const int excess = sideInPixels % newSide;
         const bool isSlightlyTooLong = excess < 0.625 * newSide;
         return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
@@ -470,8 +470,8 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             continue;
         }
 
-        // Place the element as in the layout. A placeholder stands for a picture, which buildChild() has already scaled and
-        // rotated.
+        // Place the element as in the layout. A placeholder stands for another object, usually a picture. buildChild() has
+        // already created this object in the right size, so it only needs its position.
         object->setPosition(std::floor(child.x), std::floor(child.y));
         if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);

@@ -202,7 +202,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 
     // Store the settings of the new page, and listen to its events.
     webView = rt::device().webView;
-    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text
+    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all addresses
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
@@ -210,7 +210,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 
     const bool coversGame = webView->isEmbedded();
     if (coversGame) {
-        // Show the page in front of the game. Until the player closes it with the button above it, the game ignores touches.
+        // Show the page in front of the game, which ignores touches until the page closes.
         onScreen = true;
         setGameTouchable(false);
         showPageBelowTopBar();

@@ -54,7 +54,7 @@ void Logger::writeBufferToFile() {
     if (isWritten)
         buffer_.erase(0, lines.size()); // the lines are in the file now
     else if (lastWriteFailed_)
-        buffer_ = lines; // drop the new error, because the last call has already logged the same error
+        buffer_ = lines; // after several failures in a row, keep only the first error
     lastWriteFailed_ = !isWritten;
 
     characterCount_ = rt::utf8::length(buffer_);

@@ -83,8 +83,8 @@ void BasePopUp::finishHiding() {
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     removeFromScreen();
 
-    // Let the game continue, and destroy the pop-up. Some subclasses do something else first. If this throws an exception, the
-    // pop-up is not closed yet, so leave out the subclass and try again.
+    // Let the game continue, and destroy the pop-up. Some subclasses do something else first. If this fails and the pop-up is not
+    // closed yet, leave out the subclass and try again.
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
     const bool isClosed = state_ == HIDDEN;
     if (!isClosed) BasePopUp::onHideCompleteHandler();

@@ -469,9 +469,10 @@ void Dialog::returnToWindowBehind() {
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
     if (isFirstInQueue) current_ = windowInFront;
 
-    // The shade may have faded out together with the closed window. Fade it in again, unless another window already does this.
-    const bool isAlreadyFadingIn = tweenClock().hasTweens(&shade());
-    if (!isAlreadyFadingIn) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+    // The shade may have faded out together with the closed window. Fade it in again. But if the shade is already fading, do not
+    // disturb this, because it is usually the fade-in for a new window.
+    const bool isAlreadyFading = tweenClock().hasTweens(&shade());
+    if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
