@@ -6,9 +6,11 @@ namespace hollyfen {
 
 namespace {
 
-// Value::number() returns its argument if the value is not a number. So if the two calls return different results, the value is
-// not a number.
-bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
+// Returns true for a number such as 5, and for a text that contains a number, such as "5".
+bool isNumberOrNumericText(const rt::Value& value) {
+    constexpr double fallback = 0, otherFallback = 1; // number() returns its argument for all other values
+    return value.number(fallback) == value.number(otherFallback);
+}
 
 } // namespace
 
@@ -20,8 +22,8 @@ void BaseData::updateFromObject(const rt::Value& source) {
     // Returns true if the value can be stored in a field of this type.
     const auto hasType = [](const rt::Value& value, FieldType type) {
         switch (type) {
-        case FieldType::Integer: return isNumeric(value);
-        case FieldType::Text: return value.isText() || value.isNumber();
+        case FieldType::Integer: return isNumberOrNumericText(value);    // for example 5 or "5"
+        case FieldType::Text: return value.isText() || value.isNumber(); // the number 5 becomes the text "5"
         case FieldType::List: return value.isList();
         case FieldType::Record: return value.isRecord();
         }

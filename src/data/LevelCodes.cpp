@@ -113,8 +113,8 @@ struct VegetableForm {
     const char* name;
     int subtype;
     unsigned traits = 0;
-    // Code of the level target that counts the piece when it is collected. 0: the piece is counted like the plain vegetable.
-    int targetCode = 0;
+    // Code of the level target that counts only this form. 0: the piece counts as a plain vegetable.
+    int ownTargetCode = 0;
     // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
     const char* iconName = nullptr;
 };
@@ -144,9 +144,9 @@ std::vector<PieceCode> listPieces() {
                               .name = form.name,
                               .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
-                              // In many levels, the player must collect certain pieces. This is the code of the piece for which a
-                              // collected piece counts. For example, a tomato that is an L bomb counts as a plain tomato.
-                              .targetCode = form.targetCode ? form.targetCode : vegetable,
+                              // If the player must collect tomatoes, a tomato counts in each form, for example as an L bomb. Only
+                              // bugs are counted separately.
+                              .targetCode = form.ownTargetCode ? form.ownTargetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});
 

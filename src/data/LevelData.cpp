@@ -20,18 +20,12 @@ constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
 constexpr int defaultCherryBombTime = 99;
 
 // The level file describes the field with several maps. Each map contains one code for each cell. These functions return true if
-// a map can contain the code.
-
-// The ground of a cell, for example soil or glass; 0: there is no cell
-bool isGroundCode(int code) { return GroundCode::find(code); }
-// The obstacle in a cell, for example a cloud; 0: no obstacle
-bool isOverlayCode(int code) { return OverlayCode::find(code); }
-// A special way in which pieces enter or leave the field through a cell; 0: an ordinary cell
-bool isKeyCellCode(int code) { return code == 0 || KeyCellCode::find(code); }
-// The piece that is in a cell when the level starts; 0: a random piece
-bool isPresetPieceCode(int code) { return code == 0 || PieceCode::hasTrait(code, PieceCode::PLACEABLE); }
-// How the lesson at the beginning of the level highlights a cell; 0: not at all
-bool isLessonCellCode(int code) { return code >= 0 && code <= maxLessonCellCode; }
+// a map can contain the code. They are not called with 0, which is valid in every map.
+bool isGroundCode(int code) { return GroundCode::find(code); }   // for example soil or glass
+bool isOverlayCode(int code) { return OverlayCode::find(code); } // an obstacle, for example a cloud
+bool isKeyCellCode(int code) { return KeyCellCode::find(code); } // pieces enter or leave the field here
+bool isPresetPieceCode(int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE); } // a piece at the start of the level
+bool isLessonCellCode(int code) { return code >= 1 && code <= maxLessonCellCode; }           // how a lesson highlights the cell
 
 // Converts a code in the level file from a text to a number. Returns 0 if the text is not a whole number.
 int parseCode(std::string_view key) {
@@ -92,7 +86,7 @@ public:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 int& code = map[std::size_t(row)][std::size_t(column)];
-                if (isKnown(code)) continue;
+                if (code == 0 || isKnown(code)) continue; // 0 is valid in every map
                 report_(key, fmt::format("row {}, column {}: unknown code {}", row, column, code));
                 code = 0;
             }
@@ -240,7 +234,7 @@ std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelD
 
     // Some pieces, the ingredients, can leave the field as soon as they have fallen, and new pieces then take their place. If
     // nearly all new pieces were ingredients, this would never end. So some of the new pieces must be lasting pieces, such as
-    // vegetables, which stay on the field.
+    // vegetables. Cherry bombs do not count as lasting pieces, because a level has only a limited number of them.
     if (hasEnoughLastingPieces(chances)) return chances;
 
     // Report the mistake. Let the six vegetables fall instead, all equally often.
@@ -268,18 +262,16 @@ bool isStepNumber(std::string_view key) { return key.size() == 1 && key[0] >= '1
 std::size_t stepIndex(std::string_view stepNumber) { return std::size_t(stepNumber[0] - '1'); }
 
 // A level can begin with a lesson of up to four steps. This function reads which parts of the level's panel each step highlights.
-// For example, `{"1": {"panel_moves": "panel_moves"}}` means that the first step highlights the number of moves.
+// For example, `{"1": {"panel_moves": "panel_moves"}}` means that the first step highlights the number of moves. The level file
+// contains the name of each part twice.
 void readHighlightedParts(const LevelReader& read, LevelData& level) {
-    // For each step, there must be a record with the names of the parts. The level file may contain [] instead of an empty
-    // record.
-    const auto arePartNames = [](const rt::Value& names) {
-        const bool isEmptyList = names.isList() && names.empty();
-        return names.isRecord() || isEmptyList;
+    const auto isRecordOrEmptyList = [](const rt::Value& parts) { // [] means that the step highlights nothing
+        return parts.isRecord() || (parts.isList() && parts.empty());
     };
-
-    // Store the names. stepIndex() converts the step number "1" to the index 0.
-    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, arePartNames))
-        for (const auto& [key, name] : names.members()) level.helper_elementsGUI[stepIndex(stepNumber)].push_back(name.text());
+    for (const auto& [stepNumber, parts] : read.validEntries("helper_elementsGUI", isStepNumber, isRecordOrEmptyList)) {
+        std::vector<std::string>& highlightedParts = level.helper_elementsGUI[stepIndex(stepNumber)]; // step "1" has the index 0
+        for (const auto& [sameName, name] : parts.members()) highlightedParts.push_back(name.text());
+    }
 }
 
 // Reads in which corner of the screen the cook stands, who explains the steps of the lesson.

@@ -22,8 +22,9 @@ namespace {
 constexpr const char* goldAmountsKey = "locPrice";
 constexpr const char* packAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
-// Three lists of packs, see initList().
-rt::Value bankPacks, firstPurchasePacks, dayOffers;
+rt::Value bankPacks;          // the normal packs, which the bank window shows
+rt::Value firstPurchasePacks; // the cheaper ones of the normal packs, for players who have never bought a special offer
+rt::Value dayOffers;          // special offers, each of which begins a certain number of days after the player's registration
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
@@ -74,47 +75,39 @@ void updateMapForSale(const rt::Value& sale) {
 
 // Called when the game starts. `data` contains all packs of gold that the player can buy with real money. Sorts them into three
 // lists, and then starts today's special offer.
-// - `bankPacks`: the normal packs, which the bank window shows
-// - `firstPurchasePacks`: the cheaper ones of the normal packs, for players who have never bought a special offer
-// - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
 void SeedPacksList::initList(const rt::Value& data) {
     if (bankPacks.exists()) return; // the lists are already complete
     Log::i("initList", rt::json::write(data));
 
-    // Find out to which lists each pack belongs.
     rt::Value::Items bank, firstPurchase, offers;
-    for (const auto& [key, pack] : data.members()) {
+    for (const auto& [key, pack] : data.members()) { // `data` begins with the smallest pack
+        // A special offer begins on a certain day after the player's registration.
         const bool isSpecialOffer = pack["day"].exists();
-        const bool isForFirstPurchase = pack["action"].integer() == 1;
         if (isSpecialOffer) {
             offers.push_back(pack);
-        } else {
-            bank.push_back(pack);
-            if (isForFirstPurchase) firstPurchase.push_back(pack);
+            continue;
         }
+
+        // The bank window shows all normal packs, and the largest pack comes first.
+        bank.insert(bank.begin(), pack);
+
+        // Players who have never bought a special offer get a list with only the cheaper packs.
+        const bool isCheaperPack = pack["action"].integer() == 1;
+        if (isCheaperPack) firstPurchase.push_back(pack);
     }
-
-    // Sort the lists. `data` begins with the smallest pack.
-    // - Special offers: the earliest offer comes first.
-    // - Normal packs: the largest pack comes first.
-    // - Packs for the first purchase: the smallest pack stays first.
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    std::ranges::reverse(bank);
-
-    // Store the lists.
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
-
-    // Start today's special offer, which checkAction() finds in these lists. Some offers end at a certain time. For such an
-    // offer, checkAction() also starts a countdown.
-    SeedsSaleDialog::need_to_show = false; // the offer's window does not open by itself; the player opens it with a button
-    checkAction();
 
     // The amount of gold in a pack depends on the player's country. If the server has sent these amounts in an earlier run of the
     // game, write them into the packs.
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
     if (savedAmounts.exists()) updateList(savedAmounts);
+
+    // Start today's special offer.
+    SeedsSaleDialog::need_to_show = false; // the offer's window does not open by itself; the player opens it with a button
+    checkAction();                         // finds today's offer, and starts its countdown if it ends at a certain time
 }
 
 // The player can buy packs of gold with real money. How much gold a pack contains depends on the player's country. Called with

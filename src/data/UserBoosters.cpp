@@ -123,10 +123,8 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
 
     // If the player has never had this item, add an entry with the count 0.
     if (!entry.exists()) {
-        // For an item that never expires, store 0 seconds. The booster "plus one" is an exception: it never expires either, but
-        // the player's save always contains -1 for it.
-        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
-        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1;
+        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id)); // 0: the item never expires
+        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1; // for this booster, the save contains -1 instead of 0
         entry = rt::Value::record(
             {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, secondsUntilExpiry}});
         ownedItems.push(entry);
