@@ -26,17 +26,19 @@ void FriendMapIcon::onCreated() {
     setName("friend_" + uid());
     spiderWeb_ = &getChild("web");
 
-    // The speech bubble must lie in front of all friends' pictures. So move it from this picture to the layer `helpCallLayer_`.
-    // There, the sprite `helpCall_` contains the speech bubble and later also its text.
+    // Remember the place of the speech bubble in this picture.
     speechBubble_ = &getChild("bubble");
     speechBubblePosition_ = speechBubble_->position();
     speechBubbleLeft_ = speechBubble_->bounds().left();
-    helpCall_ = helpCallLayer_.add(rt::make<rt::Sprite>());
-    helpCall_->setName("call_" + uid());
-    helpCall_->add(speechBubble_->sharedPointer());
+
+    // The speech bubble must lie in front of all friends' pictures. So take it out of this picture, and put it into a holder in
+    // the map's front layer.
+    bubbleHolder_ = frontLayer_.add(rt::make<rt::Sprite>());
+    bubbleHolder_->setName("call_" + uid());
+    bubbleHolder_->add(speechBubble_->sharedPointer());
 
     // The player can tap the speech bubble or the picture to help the friend.
-    helpCall_->on(TOUCH, this, &FriendMapIcon::onTouch);
+    bubbleHolder_->on(TOUCH, this, &FriendMapIcon::onTouch);
     on(TOUCH, this, &FriendMapIcon::onTouch);
     getChild("map_avatar_border").setTouchable(false);
 
@@ -54,7 +56,7 @@ void FriendMapIcon::onCreated() {
 }
 
 void FriendMapIcon::dispose() {
-    if (helpCall_) helpCall_->dispose();
+    if (bubbleHolder_) bubbleHolder_->dispose();
     Container::dispose();
 }
 
@@ -89,7 +91,7 @@ void FriendMapIcon::setState(State state) {
 // setHelpCallVisible() later writes the text into it.
 void FriendMapIcon::createHelpText() {
     if (helpTxt_) helpTxt_->dispose(); // from the friend's previous call for help
-    helpTxt_ = helpCall_->add(rt::make<TextFieldUni>(100, 24));
+    helpTxt_ = bubbleHolder_->add(rt::make<TextFieldUni>(100, 24));
     helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
     helpTxt_->setFormat({.font = TextFieldUni::fontForCurrentLanguage(),
                          .size = 18,
@@ -102,16 +104,18 @@ void FriendMapIcon::createHelpText() {
 // A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
 // friend's picture when the map moves.
 void FriendMapIcon::placeHelpCall() {
-    helpCall_->setMatrix(matrixTo(helpCallLayer_)); // gives the speech bubble the position and scale of this picture
+    // The speech bubble is not in this picture, but in a holder in front of it. Give the holder the position and scale of this
+    // picture. The bubble can then be placed as if it was in the picture.
+    bubbleHolder_->setMatrix(matrixTo(frontLayer_));
 
     // Hide the speech bubble if the friend's picture is not on the screen.
     const double pictureX = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the friend's picture
     const bool isFriendOnScreen = pictureX > 0 && pictureX < Dim::pixelWidth;
-    helpCall_->setVisible(isFriendOnScreen);
+    bubbleHolder_->setVisible(isFriendOnScreen);
 
     // Usually, the speech bubble lies to the left of the picture. If it would extend beyond the left edge of the screen, it hangs
     // upside down below the picture.
-    const bool isBelowFriend = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
+    const bool isBelowFriend = toGlobal({speechBubbleLeft_, 0}).x < 0;
     const rt::Point place = isBelowFriend ? bubblePositionBelowFriend : speechBubblePosition_;
     speechBubble_->setPosition(place.x, place.y);
     speechBubble_->setRotation(isBelowFriend ? std::numbers::pi : 0);

@@ -15,7 +15,7 @@ public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
     // `calls`: layer for the speech bubbles, in front of all friends' pictures
-    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), helpCallLayer_(calls) {}
+    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), frontLayer_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
     // Lets a stuck friend ask for help again. The speech bubble blinks, and becomes visible at once.
@@ -38,9 +38,9 @@ private:
     void onTouch(rt::TouchEvent& event);
 
     SocApiUserPtr friend_;
-    rt::Sprite& helpCallLayer_;
-    rt::SpritePtr helpCall_; // contains the speech bubble and its text
-    State state_ = JAMMED;   // the initial state is JAMMED, because the layout shows the friend in a spider's web
+    rt::Sprite& frontLayer_;     // the map's layer in front of all friends' pictures; contains `bubbleHolder_`
+    rt::SpritePtr bubbleHolder_; // contains the speech bubble and its text
+    State state_ = JAMMED;       // the initial state is JAMMED, because the layout shows the friend in a spider's web
     rt::DisplayObject *spiderWeb_ = nullptr, *speechBubble_ = nullptr;
     rt::Point speechBubblePosition_; // in the layout
     double speechBubbleLeft_ = 0;    // left edge of the speech bubble in the layout

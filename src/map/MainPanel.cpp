@@ -43,6 +43,15 @@ void limitLives(User& player, bool areEndless) {
     if (hasTooMany || areEndless) player.life = player.max_life;
 }
 
+// Called when the number of lives of a guest, a player without an account, has changed. Uploads the guest's save, which contains
+// this number.
+void uploadGuestSave() {
+    NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
+        const bool hasLoggedInMeanwhile = !PellSocApi::isNO();
+        if (isOnline && !hasLoggedInMeanwhile) Connection::sendSaveToMobServer();
+    });
+}
+
 } // namespace
 
 // Called when the player enters the map. This panel is in front of the map, and shows the player's lives and gold and some
@@ -133,37 +142,32 @@ void MainPanel::updatePanels() {
         // The player has all lives. Stop the countdown, and reset it for the next time.
         stopRecoveryLifeTimer();
         player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
-    } else if (player.timeLeftForNewLife() <= 0) {
-        // The countdown has ended, so the player should get a life now.
-        readRecoveredLifeFromSave();
-    } else {
+    } else if (player.timeLeftForNewLife() > 0) {
         // One more second has passed.
         player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
+    } else {
+        // The countdown has ended. Give the player the new life, and start the next countdown.
+        addRefilledLife();
     }
 
     updateCounters();
     updateButtons();
 }
 
-// Called when the countdown to the next life has ended. Reads the number of lives from the save, which contains the player's
-// progress.
-void MainPanel::readRecoveredLifeFromSave() {
-    // Reading the save also adds the lives that have refilled. So this function must not add a life itself.
+// Called when the countdown to the next life has ended. Gives the player this life, and starts the next countdown.
+void MainPanel::addRefilledLife() {
     User& player = Main::player;
     const int previousLives = player.life;
-    Map::updateLivesFromSave();
+    Map::updateLivesFromSave(); // adds the lives that have refilled
+    const bool hasNewLife = player.life > previousLives;
+    if (!hasNewLife) return; // the life still needs a moment, so the countdown continues
 
-    // If there is a new life, start the next countdown, and let the number of lives grow for a moment.
-    if (player.life <= previousLives) return;
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
-    addMagicToLivesPanel();
+    addMagicToLivesPanel(); // lets the number of lives grow for a moment
 
-    // Upload the save of a guest. For a player with an account, the game server counts the lives itself.
-    if (!PellSocApi::isNO()) return; // isNO() is true for a guest
-    NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
-        const bool isStillGuest = PellSocApi::isNO();
-        if (isOnline && isStillGuest) Connection::sendSaveToMobServer();
-    });
+    // For a player with an account, the game server counts the lives itself. A guest has no account.
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest) uploadGuestSave();
 }
 
 void MainPanel::addMagicToLivesPanel() {

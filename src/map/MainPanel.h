@@ -61,7 +61,7 @@ private:
     };
 
     void onUserUpdated();
-    void readRecoveredLifeFromSave();
+    void addRefilledLife();
     void updateCounters();
     bool updateEndlessLives();
     void showGold();

@@ -149,10 +149,10 @@ void MainPanelMobile::fitTopRowIntoScreen() {
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return; // the row fits
 
-    // Move both panels to the left. For example, if 40 units are missing, the lives move by 10 units, and the gold by 30 units.
-    // The gap between them is then 20 units narrower, and both margins are 10 units narrower.
-    livesPanel.setX(livesPanel.x() - missingWidth / 4);
-    goldPanel.setX(goldPanel.x() - missingWidth * 3 / 4);
+    // Take a quarter of the missing width from each margin, and half of it from the gap between the panels.
+    const double fromEachMargin = missingWidth / 4, fromGap = missingWidth / 2;
+    livesPanel.setX(livesPanel.x() - fromEachMargin);
+    goldPanel.setX(goldPanel.x() - (fromEachMargin + fromGap)); // the left margin and the gap are to the left of the gold
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

@@ -67,6 +67,9 @@ std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
     return storage;
 }
 
+// Lets QuestManager update the active quests, and then their icons on the map.
+void updateQuests(QuestMobileLocalStorage& storage) { storage.dispatch(QuestMobileLocalStorage::CHANGE); }
+
 } // namespace
 
 // -- sales
@@ -179,9 +182,7 @@ void MainPanelMobile::showQuests() {
     questsHolder_ = rt::make<rt::Sprite>();
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
-
-    // The event CHANGE tells QuestManager to update the active quests. QuestManager then tells the new list to update its icons.
-    storage->dispatch(QuestMobileLocalStorage::CHANGE);
+    updateQuests(*storage); // updates the player's progress, and the icons
 
     // Add the list to the map's panel. It lies behind the button for the game services, and behind the panel that this button
     // opens.
@@ -210,7 +211,7 @@ void MainPanelMobile::closeQuestList() {
     removeQuests();
     const bool hasLevelBegun = Display::isGame() || Display::isMinesweeperGame();
     if (!wasReloadPlanned || !hasLevelBegun) return;
-    if (const auto storage = loadQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);
+    if (const auto storage = loadQuestStorage()) updateQuests(*storage);
 }
 
 } // namespace hollyfen

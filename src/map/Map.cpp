@@ -119,22 +119,17 @@ void Map::init() {
 
     // Create the layers first, because everything else is added to them.
     buildLayers();
-
-    // Create the level buttons, and the rings around the button of the player's level.
-    initLevelPulseContainer();
+    initLevelPulseContainer(); // the rings around the button of the player's level
     createLevelButtons();
 
-    // Create the pictures of the player and the friends. onFriendsLoaded() is usually called after a login. If the player has
-    // logged in before the map was created, call it now. It reads the friends' levels from the save, and then calls
-    // initAvatars().
-    const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap;
-    if (needsFriendLevels)
-        onFriendsLoaded();
+    // Create the pictures of the player and the friends. Each friend's picture is at the friend's level.
+    const bool areFriendsKnown = Main::isNeedLoadFriendsOnMap; // true if the player has logged in before
+    if (areFriendsKnown)
+        onFriendsLoaded(); // reads the friends' levels, and then creates the pictures
     else
-        initAvatars();
+        initAvatars(); // only creates the pictures
 
-    // Create the clouds. They cover the locations that the player has not reached yet.
-    initClouds();
+    initClouds(); // the clouds cover the locations that the player has not reached yet
 
     // Let the player scroll the map.
     scrollTarget_ = position(); // the map does not move yet

@@ -80,7 +80,7 @@ void MapLevel::onCreated() {
     // Read which icon the level needs.
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
-    hasHardLevelIcon_ = record[hardLevelType].integer() == 1; // "tobrel" means a hard level
+    hasHardLevelIcon_ = record[hardLevelType].integer() == 1;
 
     // Prepare the button's picture.
     setName(std::to_string(level_)); // the number of the level; also shown on the button

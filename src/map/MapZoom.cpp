@@ -18,6 +18,8 @@ constexpr double zoomRange = 1;                     // difference between the la
 
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
+double MapZoom::initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
+
 // Calculates how far the player can zoom the map in and out. The level buttons are in a column in the middle of the map. On a
 // small screen, the buttons would be tiny. So the smaller the screen, the further the player can zoom in. With the best zoom, the
 // column is about 9 cm wide.
@@ -39,17 +41,17 @@ void MapZoom::calculateZoomLimits() {
     Dim::mapScale = initialZoom();
 }
 
-double MapZoom::initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
-
-// Called whenever the player enters the map, before the map is shown. `container_` contains the map. Its scale is the zoom.
+// Called whenever the player enters the map. Prepares `container_`, to which the caller then adds the map. Its scale is the zoom.
 void MapZoom::prepare() {
     Display::isZoom = false; // the player may have left the map while zooming
 
     // When the map opens for the first time, calculate the zoom from the size of the screen. This also sets `Dim::mapScale`.
     if (Dim::mapScale == 0) calculateZoomLimits();
 
-    // Apply the zoom, and let the player change it with two fingers.
+    // If the game has ended and started again in the same process, the old container cannot be used any more.
     if (container_->isDisposed()) container_ = rt::make<rt::Sprite>();
+
+    // Apply the zoom, and let the player change it with two fingers.
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
     container_->setScale(Dim::mapScale);
 }

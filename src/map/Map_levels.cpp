@@ -208,8 +208,8 @@ void Map::updateLivesFromSave() {
     const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
 
-    // Update the time until the next life. It is 0 if no life is missing.
-    const int secondsToNextLife = user["my_time"].integer();
+    // If a life is missing, update the time until the next life.
+    const int secondsToNextLife = user["my_time"].integer(); // 0: no life is missing
     if (secondsToNextLife > 0) Main::player.setTimeLeftForNewLife(secondsToNextLife);
 }
 

@@ -45,9 +45,7 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
 
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
-    // Replace the old marker by a new one, because a marker cannot be animated again after the player has left the map. The new
-    // marker gets the old position. When the player enters the map, onResize() is called next, and moves the marker to the
-    // player's level.
+    // Create a new marker at the same place. The animation of the old marker may have ended, because the player has left the map.
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
     marker_ = mapChips_->add(rt::make<MapMarker>());
@@ -135,7 +133,8 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     // If no other finger is on the map, react as soon as the touch begins. A second finger may begin a zoom. So react to a second
     // finger only when it is lifted, and only if the player has not zoomed.
     const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id; // `drag_` is the first finger
-    const bool isTapped = isSecondFinger ? event.ended() && !event.touch.cancelled : event.began();
+    const bool hasZoomed = event.touch.cancelled;                          // a zoom cancels the touches of both fingers
+    const bool isTapped = isSecondFinger ? event.ended() && !hasZoomed : event.began();
 
     if (locked_ || !curLevel || !isTapped) return;
     SoundManager::playSound(MSound::CLICK);
@@ -189,7 +188,8 @@ void Map::walkToCurLevel() {
     curLevel->update();
     Log::add("tweenPlayerAvatar level:" + curLevel->name());
 
-    // Disable touches on the map and rotations of the screen during the walk.
+    // Disable touches on the map and rotations of the screen during the walk. If the walk is interrupted, `thisWalk` is
+    // destroyed, and the callback below is not called.
     rt::Owner& thisWalk = beginWalk();
 
     // Move the marker to the level. When it has arrived, onWalkComplete() usually opens the level.

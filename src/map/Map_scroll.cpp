@@ -21,9 +21,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pictureScale = Map::locationHeight / Map::mapSize.height;
+constexpr double unitsPerPixel = Map::locationHeight / Map::mapSize.height; // scale of the locations' pictures
 // The buttons and decorations are in a column of this width in the middle of the locations' pictures.
-constexpr int levelsWidth = Dim::SOC_W;
+constexpr int columnWidth = Dim::SOC_W;
 constexpr int levelShownAsBoss = 7;
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
@@ -113,17 +113,19 @@ void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
-    const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
 
-    // The button's position is its place in the column of level buttons. In portrait orientation, this column is as wide as the
-    // screen, so it begins at x = 0. In landscape orientation, it is in the middle of the map.
-    const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
-    const rt::Point columnPosition{columnX, 0}, buttonSize{button->width(), button->height()};
+    // Begin with the position at which the map's origin is in the middle of the screen.
+    rt::Point mapPosition = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
 
-    // Move the lower right corner of the button to the middle of the screen. So the button itself is slightly above and to the
-    // left of the middle. For example, if the corner is at x = 500 on the map, and the middle of the screen is at x = 380, the
-    // map must move to x = 380 - 500 = -120.
-    scrollTo(middleOfScreen - button->position() - buttonSize - columnPosition, instant);
+    // Move the map back by the button's place in the column of level buttons, and by the button's size. This brings the button
+    // close to the middle, slightly above and to the left of it.
+    const rt::Point buttonSize{button->width(), button->height()};
+    mapPosition = mapPosition - button->position() - buttonSize;
+
+    // In landscape orientation, this column is in the middle of the map, not at the left edge. So move the map further back.
+    if (!Dim::isPortrait()) mapPosition.x -= (calcWidthMap - columnWidth) / 2;
+
+    scrollTo(mapPosition, instant);
 }
 
 // Called when a finger touches the map, moves on the map, or leaves it. Scrolls the map when the player drags it with one finger.
@@ -138,11 +140,11 @@ void Map::onTouch(rt::TouchEvent& event) {
     const bool canScroll = !Display::isZoom && !locked_ && !frozen_;
     if (!canScroll || touch.phase == rt::TouchPhase::Hover) return;
 
-    // Move the map with the finger.
-    if (event.moved() && isDraggingFinger)
-        scrollTo(scrollTarget_ + touch.movementIn(*Root3d::instance));
-    else if (!event.ended() && !drag_)
-        startDrag(touch.id); // the finger was just put on the screen, or it has remained there after a pinch
+    // Only one finger drags the map. If there is none yet, it is this finger from now on.
+    if (!drag_ && !event.ended())
+        startDrag(touch.id);
+    else if (isDraggingFinger && event.moved())
+        scrollTo(scrollTarget_ + touch.movementIn(*Root3d::instance)); // moves the map with the finger
 
     // Do not disturb the player, who wants to look at the map.
     marker_->postponeHopping();
@@ -206,17 +208,17 @@ void Map::showLocation(int location) {
     holder->setName(name);
     holder->setY(-locationHeight * location);
 
-    // Add the picture.
+    // Add the picture, and scale it from pixels to map units. Make it one unit higher, to cover the gap to the next picture.
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
-    picture->setScaleX(pictureScale);
-    // One unit larger than necessary, to cover the gap to the next picture.
-    picture->setScaleY((locationHeight + 1) / mapSize.height);
+    picture->setScaleX(unitsPerPixel);
+    picture->setScaleY((locationHeight + 1) / mapSize.height); // `mapSize` is the size of the picture in pixels
     picture->setBlend(rt::Blend::None);
 
-    // Add the decorations, for example the boss. They are in the middle of the picture.
+    // Add the decorations, for example the boss. They are in a column in the middle of the picture.
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
-        decorations->setPivot(levelsWidth / 2, 0);
-        decorations->setX(mapSize.width * pictureScale / 2);
+        constexpr double pictureWidth = mapSize.width * unitsPerPixel;
+        decorations->setPivot(columnWidth / 2, 0); // the middle of the column
+        decorations->setX(pictureWidth / 2);
         holder->add(decorations);
     }
 }
@@ -279,16 +281,15 @@ void Map::placeClouds() {
 // the smallest and the largest position of the map on the screen. A larger x means that the map is further right, and a larger y
 // that it is further down.
 void Map::updateMapBounds() {
-    // Find the edges of the screen and of the map. The map's own y begins at its lower edge, so `mapBottom` is 0.
     const rt::Point screenCorner = lowerRightCornerOfScreen();
     const double screenLeft = 0, screenRight = screenCorner.x, screenBottom = screenCorner.y;
-    const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap, mapBottom = 0;
+    const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap;
+    const int mapBottom = 0; // the map's y is 0 at its lower edge, and negative above it
 
-    // The map must always fill the screen. So it can move to the right until its left edge is at the left edge of the screen
-    // (`maxX`). It can move to the left until the right edges meet (`minX`), and up until the lower edges meet (`minY`).
-    scrollBounds_.maxX = screenLeft - mapLeft;
-    scrollBounds_.minX = screenRight - mapRight;
-    scrollBounds_.minY = screenBottom - mapBottom;
+    // The map must always fill the screen. So it can only move until one of its edges is at the same edge of the screen.
+    scrollBounds_.maxX = screenLeft - mapLeft;     // furthest to the right: the left edges meet
+    scrollBounds_.minX = screenRight - mapRight;   // furthest to the left: the right edges meet
+    scrollBounds_.minY = screenBottom - mapBottom; // furthest up: the lower edges meet
     raiseUpperScrollLimit(); // sets `maxY`: the player can scroll to slightly above the location that they have reached
 
     // Adapt the clouds and the numbers on the level buttons to the new size.
@@ -307,7 +308,7 @@ void Map::hideUnreadableNumbers() {
 // Called when the player enters the map, and when the size of the screen has changed. Adapts the map to the screen, and then
 // shows the player's level. `instant`: true to move the player's marker without an animation
 void Map::onResize(bool instant) {
-    if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
+    if (!isOnStage()) return; // this function is called again when the player enters the map
     Log::add("onResize MAP");
 
     // Centre the level buttons, the friends' pictures, the pictures of the locations, and the clouds.
@@ -315,8 +316,8 @@ void Map::onResize(bool instant) {
         layer.setPivot(width / 2, 0);
         layer.setX(Dim::W_S / 2.0);
     };
-    centreOnScreen(*mapLvls_, levelsWidth);
-    centreOnScreen(*mapChips_, levelsWidth);
+    centreOnScreen(*mapLvls_, columnWidth);
+    centreOnScreen(*mapChips_, columnWidth);
     centreOnScreen(*mapBG_, calcWidthMap); // `calcWidthMap` is the width of a location's picture
     if (clouds_) clouds_->centre();
 

@@ -24,7 +24,7 @@ namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr int loginButtonUpdateDelayFrames = 60; // in units of 1/30 s
-constexpr double touchReenableDelay = 6000;      // milliseconds
+constexpr double maxTouchBlock = 6000;           // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
@@ -50,13 +50,6 @@ rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecor
 
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
-
-// Called when the main menu appears. During a login, the game ignores all touches. Ends this after six seconds, even if the login
-// is still running or the menu has closed.
-void enableTouchesLater() {
-    // `Root3d::instance` contains everything that the player can touch.
-    rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
-}
 
 } // namespace
 
@@ -122,9 +115,9 @@ void MenuPanel::onFirstAddedToStage() {
     // Let the buttons react to taps.
     addListenerFromBtn();
 
-    // While a login is running, the game ignores all touches. Allow touches after six seconds, even if the login is still running
-    // then.
-    enableTouchesLater();
+    // When the game starts, it logs the player in again, and ignores all touches during this login. But the player must not wait
+    // longer than six seconds, even if a server does not answer.
+    rt::timers().afterMilliseconds(maxTouchBlock, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
 void MenuPanel::createSettingsPanel() {
@@ -154,10 +147,13 @@ void MenuPanel::onPlay() {
     if (isAnyWindowOpen()) return;
     removeShade(); // the dark area behind the windows
 
-    // Show the loading screen. When it covers the menu, it calls `startGame`.
-    Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
-    const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map or the first level
-    LevelLoadingPanel::getInstance().show(startGame, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);
+    // If the player has also played on another device, a window asks which progress to keep. From now on, this window waits until
+    // the map is shown.
+    Connection::passingToMapScreen = true;
+
+    // Show the loading screen. When it covers the menu, open the map or the first level.
+    const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
+    LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);
 
     // Tell the statistics that the player has tapped the button. Then load the current sales, which the map shows.
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");

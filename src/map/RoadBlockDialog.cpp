@@ -51,7 +51,7 @@ void RoadBlockDialog::showAskFriendsOption() {
     // Show the "plus" button. It is only available if some friends do not play the game yet.
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
     getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
-    RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this);
+    RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this); // an item without a friend is a "plus" button
 
     // Show how many friends have helped, for example "1/3".
     const int neededHelpers = LocationList::getUnLocksCount(Main::player.level());
@@ -68,9 +68,9 @@ void RoadBlockDialog::showAskFriendsOption() {
         ask.setTouchable(false);
     }
 
-    // If the player has not logged in, hide the ask button and show the login button in its place. After the login, the ask
-    // button appears again.
-    rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
+    // If the player has not logged in, init() adds the login button to this window, and hides the ask button until the login.
+    const auto loginButton = rt::make<SocNetworkButtonMobile>();
+    loginButton->init(*this, &ask);
 }
 
 // This window appears when the next location on the map is locked. Fills the part of the window in which the player can open the
