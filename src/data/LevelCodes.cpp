@@ -113,7 +113,7 @@ struct VegetableForm {
     const char* name;
     int subtype;
     unsigned traits = 0;
-    // Code of the level target that counts only this form. 0: the piece counts as a plain vegetable.
+    // Code of the level target for which a collected piece counts. 0: the piece counts as a plain vegetable.
     int ownTargetCode = 0;
     // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
     const char* iconName = nullptr;
@@ -144,8 +144,8 @@ std::vector<PieceCode> listPieces() {
                               .name = form.name,
                               .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
-                              // If the player must collect tomatoes, a tomato counts in each form, for example as an L bomb. Only
-                              // bugs are counted separately.
+                              // If the player must collect tomatoes, a tomato counts in each form, for example as an L bomb. The
+                              // only exception: a tomato with a bug counts as a bug.
                               .targetCode = form.ownTargetCode ? form.ownTargetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});

@@ -88,10 +88,10 @@ void SeedPacksList::initList(const rt::Value& data) {
             continue;
         }
 
-        // The bank window shows all normal packs, and the largest pack comes first.
+        // The bank window usually shows all normal packs. The largest pack comes first.
         bank.insert(bank.begin(), pack);
 
-        // Players who have never bought a special offer get a list with only the cheaper packs.
+        // If there are several cheaper packs, players who have never bought a special offer only see these.
         const bool isCheaperPack = pack["action"].integer() == 1;
         if (isCheaperPack) firstPurchase.push_back(pack);
     }

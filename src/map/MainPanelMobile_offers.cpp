@@ -67,7 +67,7 @@ std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
     return storage;
 }
 
-// Lets QuestManager update the active quests, and then their icons on the map.
+// Lets QuestManager update the active quests. If the map shows their icons, these are updated too.
 void updateQuests(QuestMobileLocalStorage& storage) { storage.dispatch(QuestMobileLocalStorage::CHANGE); }
 
 } // namespace

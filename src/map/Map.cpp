@@ -123,8 +123,8 @@ void Map::init() {
     createLevelButtons();
 
     // Create the pictures of the player and the friends. Each friend's picture is at the friend's level.
-    const bool areFriendsKnown = Main::isNeedLoadFriendsOnMap; // true if the player has logged in before
-    if (areFriendsKnown)
+    const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap; // true for example if the player has logged in before
+    if (needsFriendLevels)
         onFriendsLoaded(); // reads the friends' levels, and then creates the pictures
     else
         initAvatars(); // only creates the pictures

@@ -133,8 +133,8 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     // If no other finger is on the map, react as soon as the touch begins. A second finger may begin a zoom. So react to a second
     // finger only when it is lifted, and only if the player has not zoomed.
     const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id; // `drag_` is the first finger
-    const bool hasZoomed = event.touch.cancelled;                          // a zoom cancels the touches of both fingers
-    const bool isTapped = isSecondFinger ? event.ended() && !hasZoomed : event.began();
+    const bool isCancelled = event.touch.cancelled;                        // for example because the player has zoomed
+    const bool isTapped = isSecondFinger ? event.ended() && !isCancelled : event.began();
 
     if (locked_ || !curLevel || !isTapped) return;
     SoundManager::playSound(MSound::CLICK);

@@ -68,7 +68,7 @@ void RoadBlockDialog::showAskFriendsOption() {
         ask.setTouchable(false);
     }
 
-    // If the player has not logged in, init() adds the login button to this window, and hides the ask button until the login.
+    // If the player can log in, init() adds the login button to this window, and hides the ask button until the login.
     const auto loginButton = rt::make<SocNetworkButtonMobile>();
     loginButton->init(*this, &ask);
 }
