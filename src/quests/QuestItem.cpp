@@ -46,30 +46,24 @@ void QuestItem::setData(const rt::Value& record) {
     if (newReward.isRecord())
         reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};
 
-    // Read the state before the conditions. When an active quest notices that all its conditions are met, it changes its state to
-    // STATE_DONE. This must not happen if the stored state is already a later one.
     if (record.has("state")) setState(record["state"].integer(state_));
 
-    // Read the conditions for starting and for completing the quest.
+    // Read the conditions for starting and for completing the quest. They must be last: if the player has met all of them, the
+    // quest changes its state, and for this, it must already have its stored state.
     mergeConditions(record["start_conditions"], start_conditions);
     mergeConditions(record["complete_conditions"], complete_conditions);
 }
 
 // Updates the quest's conditions from their stored data, and adds new conditions to `list`.
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
-    // When the progress of a condition changes, its listeners are called. They can complete and destroy this quest, which changes
-    // `records` and `list`. So the loop runs over a copy of the records.
-    const rt::Value::Items unchangedRecords = records.items();
-    for (const rt::Value& record : unchangedRecords) {
-        if (isDestroyed()) return; // by a listener of an earlier condition
+    for (const rt::Value& record : records.items()) {
+        if (isDestroyed()) return; // the progress of an earlier condition can end the quest
 
         const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
         if (found != list.end()) {
-            // The condition exists. Update it. The pointer keeps it alive if a listener removes it from `list`.
-            const std::shared_ptr<QuestConditionItem> condition = *found;
+            const std::shared_ptr<QuestConditionItem> condition = *found; // stays valid if the quest ends and removes it
             condition->setData(record);
         } else if (record.isRecord()) {
-            // The condition is new.
             list.push_back(QuestConditionItem::create(record));
         }
     }

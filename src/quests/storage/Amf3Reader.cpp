@@ -153,27 +153,20 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
 
 // Reads an object, which consists of members with a name and a value. If several objects have the same members, the file contains
 // the names only once. The names of an object are called its traits.
-//
-// The lowest bits of `header` are flags:
-// - bit 0 is always 1 here; readReferableValue() has already checked it
-// - bit 1, `newTraits`: 1 if the names follow, 0 if they are the same as in an earlier object
-// - bit 2, `customFormat`: 1 if the object has its own format, which this class cannot read
-// - bit 3, `dynamicMembers`: 1 if the object has further members, each with its own name
-//
-// If the names follow, the bits above these four flags contain the number of names. Otherwise, bits 2 and 3 are no flags, and all
-// bits from bit 2 on contain the index of the names in `traits_`.
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
-    // Read the names of the members, or take them from an earlier object.
     Traits traits;
     if (header & newTraits) {
+        // The names follow. In this case, the header consists of four flags and the number of names.
         if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
-        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // the bits above the four flags
-        for (std::size_t i = 0; i < memberCount; ++i) traits.members.push_back(readText());
+        const std::size_t nameCount = bytes_.checkedCount(header >> 4);
+        for (std::size_t i = 0; i < nameCount; ++i) traits.members.push_back(readText());
         traits_.push_back(traits); // later objects can refer to these names by their index
     } else {
-        traits = earlierEntry(traits_, /*index=*/header >> 2); // the bits above the first two flags
+        // An earlier object has the same names. In this case, the header consists of two flags and the index of these names.
+        const std::uint32_t index = header >> 2;
+        traits = earlierEntry(traits_, index);
     }
 
     // Read the values of these members, which follow in the same order.

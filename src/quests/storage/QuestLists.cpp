@@ -20,10 +20,11 @@ bool isReadable(const rt::Value& record) {
 // Called when the same quest comes from two sources, for example from this device and from the server. Returns a copy of `record`
 // in which each condition has the higher progress of the two.
 rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
-    const rt::Value result = record.copy();
-    const rt::Value conditions = result["complete_conditions"], otherConditions = other["complete_conditions"];
+    rt::Value result = record.copy();
+    rt::Value conditions = result["complete_conditions"]; // not a copy: changes to this list also change `result`
+    const rt::Value otherConditions = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), otherConditions.size()); ++i) {
-        rt::Value condition = conditions[i]; // a part of `result`, not a copy
+        rt::Value& condition = conditions.items()[i];
         const rt::Value otherCondition = otherConditions[i];
 
         // If the other progress is higher, copy it. It consists of a number ("have") and the list of levels that the player must
@@ -40,24 +41,24 @@ rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
 // Takes over the player's quests from `data`, which comes from a save, the server or an old file. Leaves out all entries that are
 // not valid.
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    // Empty both lists in `data_`. The next steps fill them again with the valid entries.
-    const rt::Value storedQuests = activeQuests(), storedPassedIds = passedQuests();
+    // Replace both lists in `data_` with empty lists. The next steps fill them with the valid entries of the old lists.
+    const rt::Value oldActiveQuests = activeQuests(), oldPassedQuests = passedQuests();
     data_.set("activeQuests", rt::Value::list());
     data_.set("passedQuests", rt::Value::list());
 
     // Add the passed quests first, because a passed quest cannot be active.
-    for (const rt::Value& id : storedPassedIds.items())
+    for (const rt::Value& id : oldPassedQuests.items())
         if (id.integer(-1) >= 0) markPassed(id.integer());
 
     // Add the active quests.
-    for (const rt::Value& record : storedQuests.items()) {
+    for (const rt::Value& record : oldActiveQuests.items()) {
         if (!isReadable(record)) {
             Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
             markPassed(idOf(record)); // the player has completed this quest, so it is no longer active
         } else if (!isPassed(idOf(record))) {
             removeActiveQuest(idOf(record)); // if the list contains a quest twice, keep only the later record
-            activeQuests().push(record);
+            activeQuests().push(record);     // adds the record to the new list in `data_`
         }
     }
 }

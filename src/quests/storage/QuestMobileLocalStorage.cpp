@@ -57,12 +57,11 @@ bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
     return questsInSave.isSameObject(lists_.data());
 }
 
-// Reads the player's quests from the current save and returns true. If they are already loaded, returns false. A save is the
-// stored progress of one account, so the quests must be read again when the player has changed to another account.
-bool QuestMobileLocalStorage::switchToCurrentSave() {
+// Reads the player's quests from the current save. A save is the stored progress of one account. So this function is called at
+// the start of the game, and when the player has changed to another account.
+void QuestMobileLocalStorage::loadCurrentSave() {
     // Read the descriptions of all quests. Do this only once, because they are the same for all accounts.
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
-    if (isCurrentSaveLoaded()) return false;
 
     // Read which quests the player has started and completed.
     const std::string saveName = currentSaveName();
@@ -73,12 +72,13 @@ bool QuestMobileLocalStorage::switchToCurrentSave() {
 
     // Earlier versions of the game stored the quests in a separate file. If this file exists, read it.
     if (!hasQuestsInSave_) migrateFromBinary();
-    return true;
 }
 
 void QuestMobileLocalStorage::syncWithCurrentSave() {
     const Connection::SaveTransaction together;
-    dispatchChange(switchToCurrentSave());
+    const bool isAnotherSave = !isCurrentSaveLoaded();
+    if (isAnotherSave) loadCurrentSave();
+    dispatchChange(isAnotherSave);
 }
 
 void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
@@ -107,8 +107,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
 
-    // If the player has an account, mark the quests as not sent. The mark stays in the save until the game server has received
-    // the quests. A guest needs no mark, because the game server only stores the quests of accounts.
+    // Mark the change as not uploaded yet. Guests, who have no account, need no mark: each upload contains their whole save.
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true);
 
@@ -117,7 +116,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     save();
     dispatchChange(/*anotherSave=*/false);
 
-    // Send the quests of an account to the game server. A guest's quests are part of the save, which goes to the save server.
+    // Upload the change, if the device is online.
     upload();
 }
 
@@ -237,9 +236,9 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
     const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
 
-    // `lists_` must contain the quests from the player's save. If another player has logged in, it still contains the quests of
-    // the previous player. Then switchToCurrentSave() reads the new player's save and returns true.
-    const bool isAnotherSave = switchToCurrentSave();
+    // If another player has logged in, `lists_` still contains the quests of the previous player. Read the new player's quests.
+    const bool isAnotherSave = !isCurrentSaveLoaded();
+    if (isAnotherSave) loadCurrentSave();
 
     // Add the server's quests to `lists_`, and write the result into the player's save.
     if (serverData.isRecord()) {

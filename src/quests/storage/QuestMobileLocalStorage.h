@@ -55,7 +55,7 @@ private:
     static std::string checkUserName();
     const std::string& currentUserNameSave() const { return loadedSaveName_; }
     bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
-    bool switchToCurrentSave();
+    void loadCurrentSave();
     void dispatchChange(bool anotherSave);
     void save();
     void upload() const;

@@ -83,14 +83,14 @@ void QuestDialog::onShowtQuest() {
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
 
-    // Report the friends who were not counted yet. The quest adds the reported number to its progress.
-    const int friendCount = int(FriendsManager::instance().appFriends().size());
-    const int countedFriends = condition->progress(); // negative if the quest's data does not contain this number
-    const auto report = [](int count) { QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, count); };
-    if (countedFriends == 0)
-        report(friendCount);
-    else if (countedFriends > 0 && friendCount > countedFriends)
-        report(friendCount - countedFriends);
+    // Find out how many friends the quest has not counted yet.
+    const int countedFriends = condition->progress();
+    if (countedFriends < 0) return; // the quest's data does not contain this number
+    const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
+
+    // Report them. The quest adds their number to its progress. The first report is sent even if the player has no friends.
+    const bool isFirstReport = countedFriends == 0;
+    if (newFriends > 0 || isFirstReport) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {
@@ -235,29 +235,27 @@ void QuestDialog::showConditionsAsRows() {
 // For some quests, the player needs friends. The window then has a second button, which invites friends. A guest, who is not
 // logged in to a social network, gets a login button instead.
 void QuestDialog::placeFriendsButton() {
-    // Set up the invite button, but hide it for now.
+    const bool needsFriends = quest_->needSocialConnect && quest_->state() == QuestItem::STATE_ACTIVE;
+    const bool isGuest = PellSocApi::isNO();
+
+    // The window's layout always contains the invite button. Show it only if the player can use it.
     Button& inviteButton = onPress("invite_button", LangManager::get("invite"), [this] {
         hide();
         InviteRequestDialogMobile::getInstance().show();
     });
-    inviteButton.setVisible(false);
-
-    // Most quests need no friends, so the button stays hidden.
-    const bool needsFriends = quest_->needSocialConnect && quest_->state() == QuestItem::STATE_ACTIVE;
+    inviteButton.setVisible(needsFriends && !isGuest);
     if (!needsFriends) return;
 
-    // If the player is logged in, use the invite button. showQuestState() makes it visible.
-    const bool isGuest = PellSocApi::isNO();
+    // Remember the second button in `friendsButton_`, so that showQuestState() can hide it when the quest is finished.
     if (!isGuest) {
         friendsButton_ = &inviteButton;
-        return;
+    } else if (Login::isPossible()) {
+        // Put a login button in the place of the invite button.
+        const auto loginButton = rt::make<SocNetworkButtonMobile>();
+        const auto onLoggedIn = [this] { hide(); };
+        loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
+        friendsButton_ = loginButton.get();
     }
-
-    // Put a login button in the place of the invite button. If no login is possible, init() does nothing.
-    const auto loginButton = rt::make<SocNetworkButtonMobile>();
-    const auto onLoggedIn = [this] { hide(); };
-    loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
-    if (Login::isPossible()) friendsButton_ = loginButton.get();
 }
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no

@@ -116,18 +116,7 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 }
 
 // Called when a quest has ended and another quest has started. The icon of the ended quest has left a gap in the column,
-// `freedSlot`. Puts the new icon on top, and closes the gap.
-//
-// For example, N is the new icon, and the icon in slot 2 was removed. Slots 1 to 3 are the column, and further icons are below
-// it:
-//
-//   slot     1  2  3  4
-//   before   A  -  C  D
-//   after    N  A  C  D
-//
-// - A is above the gap, so it moves down by one slot.
-// - C is below the gap, so it stays.
-// - D is below the column. It gets the slot after the icon that this loop has placed before it, which is C.
+// `freedSlot`. Puts the new icon on top, in slot 1, and closes the gap.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1; // the slot of the icon that was placed last
     for (Icon& icon : icons_) {
@@ -136,11 +125,11 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
 
         int slot;
         if (icon.slot < freedSlot)
-            slot = icon.slot + 1; // like A
+            slot = icon.slot + 1; // the icon is above the gap: it moves down by one slot
         else if (icon.slot > freedSlot && icon.slot <= columnSize)
-            slot = icon.slot; // like C
+            slot = icon.slot; // the icon is below the gap: it stays
         else
-            slot = previousSlot + 1; // like D
+            slot = previousSlot + 1; // the column has no room for the icon: it goes below the previous icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -181,20 +170,17 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the icons have changed. The tutorial explains the player's first quest, and points at its icon. Starts the tutorial
-// if the player needs it.
+// Called when the icons have changed. Starts the tutorial about the player's first quest, if the player needs it.
 void QuestsListView::updateTutorial() {
-    // Give the tutorial the pictures of all icons. It points at the first picture in this list. In spite of its name,
-    // `questsList` contains these pictures, not the quests.
-    auto& iconPictures = QuestManager::instance().questsList;
+    // Give the tutorial the pictures of the icons. It points at the first one, which belongs to the player's oldest quest.
+    auto& iconPictures = QuestManager::instance().questsList; // in spite of its name, this list contains pictures
     iconPictures.clear();
     for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
 
-    // The tutorial is necessary if one of the icons belongs to the player's first quest, and if the player has not followed the
-    // tutorial yet. The icons may still be sliding in. So only set a flag here. onIconArrived() starts the tutorial when an icon
-    // has arrived.
-    const auto isExplained = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
-    if (std::ranges::any_of(icons_, isExplained) && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
+    // The icons may still be sliding in. So only set a flag here. onIconArrived() starts the tutorial when an icon has arrived.
+    const auto isFirstQuest = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
+    const bool hasFirstQuest = std::ranges::any_of(icons_, isFirstQuest);
+    if (hasFirstQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
 }
 
 void QuestsListView::onIconArrived() {
