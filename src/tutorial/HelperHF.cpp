@@ -73,10 +73,6 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
-// Returns true if a window is about to open on the map. The game disables the map's panel as soon as it creates a window, even
-// before the window appears. So a disabled panel means that there is such a window. It waits until no lesson is visible.
-bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
-
 // Called whenever a lesson has ended, and also when a level has no lesson. The last lesson is over when the player reaches level
 // 15. If this is the player's level now, reports to the advertising network that the player has finished the tutorial.
 void trackEndOfLastLesson() {
@@ -252,15 +248,15 @@ void HelperHF::clearStep() {
 // Called when a lesson has ended, and also when a level has no lesson. Removes the overlay, if there is one, and reports that
 // nothing is left to teach.
 void HelperHF::finishLesson() {
-    // Remove the overlay. `needDispatchEvent_` is true if the lesson was shown in a level.
+    // Remove the overlay.
     HelperHF* const overlay = existingInstance();
-    const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_;
+    const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_; // the flag is set when a level begins its lesson
     if (overlay) overlay->removeFromScreen();
 
     trackEndOfLastLesson();
     markLevelLessonDone(); // if the level had a lesson, the player will not see it again
 
-    // Tell the level that its lesson has ended. The level may have postponed something until now.
+    // Tell the level that its lesson has ended.
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
 
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook's statistics also count levels without a lesson
@@ -284,46 +280,44 @@ void HelperHF::onResize() {
     self->onFrame();
 }
 
-// Called in every game step while the overlay exists. Redraws the overlay when the highlighted objects have moved. This happens
-// while the map is scrolling or a window is sliding in.
+// Called in every game step while the overlay exists. Continues the lesson, and keeps its picture on the screen up to date.
 void HelperHF::onFrame() {
-    // In a level, this call shows the next step of the lesson when it is time. It can also end the lesson.
-    if (isInLevel()) updateLevelLesson();
+    if (isInLevel()) updateLevelLesson();               // can show the next step or end the lesson
     if (isDisposed() || state_ != State::Shown) return; // no step is visible
 
     try {
-        // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
-        if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
-
-        // The lesson about quests makes room for a window that is about to open. It starts again when the window has closed.
-        if (isQuestLesson() && isWindowOpeningOnMap()) return postponeQuestLesson();
-
-        // Draw the overlay if this step has not been drawn yet, or if a highlighted object has moved.
-        if (!drawnHoles_ || haveHighlightsMoved()) redraw();
+        if (isOnMap()) updateMapLesson(); // can end the lesson
+        if (!isDisposed() && needsRedraw()) redraw();
     } catch (const std::exception& error) { // the player must be able to continue even if a lesson cannot be drawn
         Log::e("[HelperHF] redraw ERROR", error);
         endLesson();
     }
 }
 
-// Returns true if a highlighted object has disappeared, or has moved out of its hole in the overlay.
-bool HelperHF::haveHighlightsMoved() const { return !std::ranges::equal(holes(), *drawnHoles_, isInsideHole); }
+// The overlay is dark, with holes that show the highlighted objects. Returns true if it must be drawn again.
+bool HelperHF::needsRedraw() const {
+    if (!drawnHoles_) return true; // the current step is new or has changed
+
+    // Compare each highlighted object with its hole. An object moves, for example, while the map is scrolling.
+    const bool areAllInsideHoles = std::ranges::equal(highlightedAreas(), *drawnHoles_, isInsideHole);
+    return !areAllInsideHoles;
+}
 
 // Draws a step of the tutorial. A dark overlay covers the screen. It has holes through which the player sees the highlighted
 // objects, and a cook explains what to do. Called when the step appears, and again when a highlighted object has moved.
 void HelperHF::redraw() {
     // Draw the dark overlay with its holes.
-    drawnHoles_ = holes();
+    drawnHoles_ = highlightedAreas();
     if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
     if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
 
-    // Collect the areas that the cook must not cover: the holes, the whole field if the player can make any move, and the big
-    // arrow. aimBigArrow() also lets this arrow point at its object. It returns nothing if this step has no arrow.
+    // If this step has a big arrow, let it point at its object.
+    const std::optional<rt::Rect> arrowArea = aimBigArrow();
+
+    // Place the cook. She must not cover the holes, the arrow or, if the player can make any move, the field.
     std::vector<rt::Rect> keepFree = *drawnHoles_;
     if (allowsAnyMove_) keepFree.push_back(areaOf(wholeField));
-    if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
-
-    // Place the cook.
+    if (arrowArea) keepFree.push_back(*arrowArea);
     if (cookPosition_ == CookPosition::InLevel)
         placeCookInLevel(keepFree);
     else if (cookPosition_ != CookPosition::Hidden)
@@ -339,7 +333,7 @@ std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
 
 // The tutorial darkens the screen, except for the cells and objects that the current step highlights. Returns the areas that stay
 // bright.
-std::vector<rt::Rect> HelperHF::holes() const {
+std::vector<rt::Rect> HelperHF::highlightedAreas() const {
     std::vector<rt::Rect> areas;
 
     // The highlighted cells of the field, with a small margin. On the map, there is no field, and `step_` is empty.

@@ -123,9 +123,9 @@ private:
     void onFrame();
     void redraw();
     void redrawInNextFrame() { drawnHoles_.reset(); } // onFrame() then calls redraw()
-    bool haveHighlightsMoved() const;
+    bool needsRedraw() const;
     std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
-    std::vector<rt::Rect> holes() const;
+    std::vector<rt::Rect> highlightedAreas() const;
     std::optional<rt::Rect> aimBigArrow();
     bool isTouchAllowed(rt::Point local) const;
     void addListenerAfterTimeout();
@@ -163,6 +163,7 @@ private:
 
     // HelperHF_map.cpp
     void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
+    void updateMapLesson();
     void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
     void onStepEndedOnMap();
     static void postponeQuestLesson();
@@ -180,8 +181,8 @@ private:
     CookPosition cookPosition_ = CookPosition::Hidden;
     // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.
     std::optional<std::vector<rt::Rect>> drawnHoles_;
-    bool mayShowBigArrow_ = false;
-    bool passesTouches_ = false;     // false while the overlay blocks all touches, even on the highlighted objects
+    bool mayShowBigArrow_ = true;
+    bool passesTouches_ = true;      // false while the overlay blocks all touches, even on the highlighted objects
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
     bool allowsAnyMove_ = false;     // true if any move of the player ends the current step
     bool needStart2Level_ = false;   // true if the dialog of the second level must open when the current step ends

@@ -363,16 +363,15 @@ bool HelperHF::onHarvestMode() {
     HelperHF& self = createNew();
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
-    // Choose what show() will draw: the cook with her text in front of a dark screen. Nothing is highlighted.
-    self.stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the explanation
-    self.currentHint_ = "helper_harvester"_text;
-    self.overlay_ = Overlay::Squares;
-    self.cookPosition_ = CookPosition::AtHarvest;
-
-    // The explanation fades out after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
-    self.needListenerClick_ = true; // lets show() listen for the tap
+    // The explanation ends after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
+    self.needListenerClick_ = true;                  // a tap ends the explanation
+    self.stepOwner_ = std::make_unique<rt::Owner>(); // stops the timer if the player taps first
     rt::timers().afterMilliseconds(readingTime, self.stepOwner_.get(), [] { animateHide(); });
 
+    // Show the cook with her text in front of a dark screen.
+    self.currentHint_ = "helper_harvester"_text;
+    self.cookPosition_ = CookPosition::AtHarvest;
+    self.overlay_ = Overlay::Squares; // darkens the whole screen, because there is nothing to highlight
     self.show();
     return true;
 }
@@ -388,14 +387,11 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// In the tutorial, a cook explains what the player must touch. She stands in the opposite corner of the screen, so that she does
-// not cover these pieces and buttons. This function returns one position for each of them. The caller calculates the average of
-// these positions, and puts the cook into the corner opposite the average.
-//
-// Only a piece has its real position. An empty cell or the button of a booster counts as if it were in the upper left corner. So
-// for these, the cook stands at the lower right.
+// Returns one position for each cell and button that the player must touch. The cook, who explains the step, stands in the corner
+// of the screen opposite the average of these positions.
 std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
-    constexpr rt::Point upperLeftCorner{0, 0};
+    // The cook's usual corner is the lower right. Only pieces can move her to another corner, because she must not cover them.
+    constexpr rt::Point oppositeUsualCorner{0, 0};
     std::vector<rt::Point> positions;
 
     // Add the cells of the field.
@@ -403,12 +399,12 @@ std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
         if (!cell.active) continue; // the player need not touch this cell
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell);
-        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
+        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : oppositeUsualCorner);
     }
 
     // Add the buttons of the boosters.
     for (const HotItem& item : hotItems_)
-        if (item.active) positions.push_back(upperLeftCorner);
+        if (item.active) positions.push_back(oppositeUsualCorner);
     return positions;
 }
 

@@ -46,23 +46,32 @@ rt::DisplayObject* firstQuestIcon() {
 // Starts a lesson on the map. Such a lesson has a single step, which highlights the object `item`. `hint` is the key of the text
 // that the cook says.
 void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
-    // Prepare the only step.
-    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
-    omMap_ = true;                              // "on map"
-    mayShowBigArrow_ = true;
-    passesTouches_ = true; // the player can touch the highlighted object through the overlay
+    omMap_ = true; // "on map"
     currentStep_ = numSteps_ = 1;
-    currentHint_ = hint;
+    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
 
     // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     const bool mustPressObject = item.active;
     if (mustPressObject && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
 
-    // Choose what show() will draw.
+    // Show the step.
+    currentHint_ = hint;
     hotItems_ = {std::move(item)};
     overlay_ = overlay;
     cookPosition_ = cook;
     show();
+}
+
+// Called in every game step while a lesson is visible on the map. Ends the lesson if it can no longer be shown.
+void HelperHF::updateMapLesson() {
+    // The lesson highlights a single button or icon. This object must still be on the screen.
+    const bool isObjectOnScreen = areaOf(hotItems_.front()).has_value();
+    if (!isObjectOnScreen) return endLesson();
+
+    // The lesson about quests makes room for a new window, and starts again when the window has closed. The game disables the
+    // map's panel as soon as it creates a window, even before the window appears.
+    const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
+    if (isQuestLesson() && isWindowOpening) postponeQuestLesson();
 }
 
 void HelperHF::placeCookOnMap(const std::vector<rt::Rect>& keepFree) {

@@ -184,11 +184,7 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
-// Called whenever the cook of the tutorial gets a place on the screen. Fits her speech bubble to its text. Returns the bubble's
-// area.
-//
-// The object `helper_` contains the cook, the bubble and `textHolder`. The object `textHolder` contains only the text. The
-// bubble's upper left corner is at the position (0, 0) of `helper_`.
+// Draws the speech bubble of the tutorial's cook, and puts its text into the middle. Returns the area of the bubble.
 rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     // Break the text into lines of about the same length.
     Container& textHolder = helper_->getChild<Container>("mc_text");
@@ -197,19 +193,14 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     const double textWidth = evenOutLines(words, maxTextWidth);
     const double textHeight = words.textBounds().height;
 
-    // Calculate the size of the bubble. It is a little larger than the text.
+    // Draw a bubble that is a little larger than the text. For this, stretch the picture of a bubble to the right size.
     const double width = textWidth + 2 * sidePadding;
     const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
-
-    // Draw the bubble. "helper_bg" is an invisible object with the picture of a bubble. stretchBubble() draws this picture in the
-    // right size.
     const auto* const bubblePicture = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
     stretchBubble(*speechBubble_, bubblePicture ? bubblePicture->texture() : nullptr, width, height);
 
-    // Put the text into the middle of the bubble. First, centre the text in `textHolder`: half of the text is on the left of the
-    // holder's position, and half on the right. Then put the holder into the middle of the bubble. This way, the text stays in
-    // the middle even if positionHelper() mirrors the holder.
-    words.setPosition(-textWidth / 2, 0);
+    // Put the text into the middle of the bubble.
+    words.setPosition(-textWidth / 2, 0); // centres the text on the position of `textHolder`, which contains it
     textHolder.setPosition(width / 2, (height - textHeight) / 2);
     return {0, 0, width, height};
 }

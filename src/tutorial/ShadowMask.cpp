@@ -12,36 +12,37 @@ namespace {
 
 constexpr double alphaWithoutHoles = 0.6, alphaWithHoles = 0.7; // how dark the overlay is: 0 is invisible, 1 is black
 constexpr int extraSize = 10; // the darkened area is larger than the screen by this number of interface units
-constexpr double rectangleBlur = 2, circleBlur = 0.4;
-// The holes are drawn at a higher resolution than the darkened area. Otherwise, a dark line would remain between adjacent holes.
-constexpr int holeResolutionFactor = 2;
+constexpr double rectangleBlur = 4, circleBlur = 0.8; // how soft the edges of the holes are
 
 constexpr rt::Color black = 0;
 using HoleShape = ShadowMask::HoleShape;
 
-// The tutorial darkens the screen with an overlay. It has holes with soft edges, through which the player sees the highlighted
-// objects. Draws this overlay. `width` and `height` are its size in pixels. `holes` contains areas in interface units.
+rt::Matrix scaledBy(double factor) { return {.a = factor, .d = factor}; }
+
+// Draws the dark overlay of the tutorial. It has holes with soft edges, through which the player sees the highlighted objects.
+// `width` and `height` are the size of the overlay in its own pixels. `holes` are areas of the screen.
 rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, HoleShape shape) {
-    // First, draw the shapes of all holes into a bitmap of their own, which has a higher resolution than the overlay.
-    rt::Bitmap holeShapes(width * holeResolutionFactor, height * holeResolutionFactor);
-    constexpr double shapePixelsPerUnit = ShadowMask::SCALE_BG * holeResolutionFactor;
+    // Draw the holes into a bitmap of their own. It has twice the resolution of the overlay. Otherwise, a dark line would remain
+    // between adjacent holes.
+    rt::Bitmap holeShapes(2 * width, 2 * height);
+    const rt::Matrix screenToBitmap = scaledBy(2 * ShadowMask::SCALE_BG);
     for (const rt::Rect& hole : holes) {
-        const rt::Rect area = rt::Matrix{.a = shapePixelsPerUnit, .d = shapePixelsPerUnit}.transformedBounds(hole); // in pixels
+        const rt::Rect area = screenToBitmap.transformedBounds(hole);
+        const double radius = std::max(area.width, area.height) / 2;
         if (shape == HoleShape::Circle)
-            holeShapes.fillCircle(area.centre(), ShadowMask::squareAround(area).width / 2, black);
+            holeShapes.fillCircle(area.centre(), radius, black);
         else
             holeShapes.fillRect(area, black);
     }
 
     // Make the edges of the holes soft.
-    const double blur = (shape == HoleShape::Circle ? circleBlur : rectangleBlur) * holeResolutionFactor;
+    const double blur = shape == HoleShape::Circle ? circleBlur : rectangleBlur;
     holeShapes.blur(blur, blur);
 
-    // Then fill the overlay with half-transparent black, and erase the shapes from it.
+    // Fill the overlay with half-transparent black, and cut the holes out of it.
     rt::Bitmap shade(width, height);
     shade.fill(black, alphaWithHoles);
-    constexpr double shrink = 1.0 / holeResolutionFactor; // scales the shapes down to the resolution of the overlay
-    shade.erase(holeShapes, {.a = shrink, .d = shrink});  // the colour of the shapes does not matter here, only their opacity
+    shade.erase(holeShapes, scaledBy(0.5)); // from the resolution of the holes to the resolution of the overlay
     return shade;
 }
 
