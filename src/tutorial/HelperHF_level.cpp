@@ -387,8 +387,8 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns one position for each cell and button that the player must touch. The cook, who explains the step, stands in the corner
-// of the screen opposite the average of these positions.
+// Returns one position for each cell and button that the player must touch. The cook, who explains the step, usually stands in
+// the corner of the screen opposite the average of these positions.
 std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
     // The cook's usual corner is the lower right. Only pieces can move her to another corner, because she must not cover them.
     constexpr rt::Point oppositeUsualCorner{0, 0};

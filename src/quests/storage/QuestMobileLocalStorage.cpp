@@ -57,8 +57,8 @@ bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
     return questsInSave.isSameObject(lists_.data());
 }
 
-// Reads the player's quests from the current save. A save is the stored progress of one account. So this function is called at
-// the start of the game, and when the player has changed to another account.
+// Reads the player's quests from the current save. A save is the stored progress of one account. So this function is called again
+// when the player has changed to another account.
 void QuestMobileLocalStorage::loadCurrentSave() {
     // Read the descriptions of all quests. Do this only once, because they are the same for all accounts.
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
@@ -116,8 +116,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     save();
     dispatchChange(/*anotherSave=*/false);
 
-    // Upload the change, if the device is online.
-    upload();
+    upload(); // does nothing for example if the device is offline
 }
 
 // Called when something has happened to the player's quests. Changes `lists_`, the stored quests, in the same way. Returns false

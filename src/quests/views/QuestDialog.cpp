@@ -88,9 +88,9 @@ void QuestDialog::onShowtQuest() {
     if (countedFriends < 0) return; // the quest's data does not contain this number
     const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
 
-    // Report them. The quest adds their number to its progress. The first report is sent even if the player has no friends.
-    const bool isFirstReport = countedFriends == 0;
-    if (newFriends > 0 || isFirstReport) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    // Report them. The quest adds their number to its progress. While this progress is 0, report even that there are no friends.
+    const bool hasNoProgress = countedFriends == 0;
+    if (newFriends > 0 || hasNoProgress) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

@@ -129,7 +129,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         else if (icon.slot > freedSlot && icon.slot <= columnSize)
             slot = icon.slot; // the icon is below the gap: it stays
         else
-            slot = previousSlot + 1; // the column has no room for the icon: it goes below the previous icon
+            slot = previousSlot + 1; // the icon is below the column: it goes below the previous icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -172,7 +172,7 @@ double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.
 
 // Called when the icons have changed. Starts the tutorial about the player's first quest, if the player needs it.
 void QuestsListView::updateTutorial() {
-    // Give the tutorial the pictures of the icons. It points at the first one, which belongs to the player's oldest quest.
+    // Give the tutorial the pictures of the icons. It points at the first one, which usually belongs to the first quest.
     auto& iconPictures = QuestManager::instance().questsList; // in spite of its name, this list contains pictures
     iconPictures.clear();
     for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
