@@ -2,6 +2,7 @@
 
 #include "analytics/AttributionTrackerData.h"
 #include "analytics/KontagentApiWrapperMobile.h"
+#include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -88,12 +89,13 @@ void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScre
 // - key: the new screen, for example MAP_SCREEN
 // - param: data for the new screen, for example the level to open
 void Display::enterScreen(int key, ScreenParam param) {
-    // Remember which screen is shown.
+    // First store which screen is shown, because the other steps read this.
     Log::n("switchScr:", key);
     previousScreen_ = currentScreen_;
     currentScreen_ = key;
-    ++switchCount_; // cancels the calls that the old screen has planned with callLater()
     statistics().screen = key;
+
+    ++switchCount_; // cancels the calls that the old screen has planned with callLater()
 
     // Remove these two panels without destroying them, because the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
@@ -102,10 +104,9 @@ void Display::enterScreen(int key, ScreenParam param) {
     // Close the dialog that asks whether to leave the level, if it is open.
     LeaveLevelDialog::hideAnyOpen();
 
-    // Tell the dialogs that the old screen has closed. Most dialogs that have not appeared yet are then destroyed. When the
-    // player restarts a level, `key` stays the same, but the player has left the old level.
-    const bool hasLeftScreen = previousScreen_ != key || key == GAME_SCREEN;
-    if (hasLeftScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
+    // Destroy the dialogs that belong to the old screen and have not appeared yet. Only dialogs listen to this event.
+    const bool isSameScreen = key == previousScreen_ && key != GAME_SCREEN; // a restarted level counts as a new screen
+    if (!isSameScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 
     // Open the new screen.
     switch (key) {
@@ -145,11 +146,13 @@ void Display::enterMenu() {
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Root3dAsset::unloadRes_MAP(); // the large pictures of the map's locations
 
-    // Show a new menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
+    // Create a new menu. While the game starts, the startup screen still covers the menu. When it has faded out,
+    // activateMenuScreenTouch() lets the player touch the menu.
     removeMenu();
     menu_ = rt::make<MenuPanel>();
-    const bool isStartup = previousScreen_ == MENU_SCREEN; // no other screen has been open yet
-    if (isStartup) menu_->setTouchable(false); // until the startup screen has faded out, see activateMenuScreenTouch()
+    if (HollyfenLauncherMobile::isLoading()) menu_->setTouchable(false);
+
+    // Show the menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
@@ -243,9 +246,12 @@ void Display::enterMap(int delayFrames) {
 void Display::showMap() {
     Log::add("initMap!!!!!!!!");
 
-    // Build the screen from back to front: the map, the panel with the buttons, and the dialogs.
     addMapToScene();
-    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK); // this picture is large, so load it in advance
+
+    // Load the large picture of the wheel of fortune in advance. Only players with a login can use the wheel.
+    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
+
+    // Show the panel with the buttons in front of the map, and the dialogs in front of the panel.
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
@@ -276,11 +282,14 @@ void Display::addMapToScene() {
     zoom_->container()->add(map_->sharedPointer());
     scene().addAt(zoom_->container(), 0);
 
-    // Fill the map with its content.
-    if (!map_->isInited) map_->init(); // creates the buttons of the levels; only necessary once
-    map_->initAvatars();               // creates the player's marker and the friends' pictures
-    map_->onResize(Map::INSTANTLY);    // adapts the map to the size of the screen
-    map_->redrawTextures();            // creates the clouds again, which hideMap() has removed
+    // When the player enters the map for the first time, create everything on it.
+    if (!map_->isInited) map_->init();
+
+    // When the player comes back, create the parts again that the map has lost in the meantime. The first time, this only repeats
+    // some steps of init(), which does no harm.
+    map_->initAvatars();            // the player's marker and the friends' pictures
+    map_->onResize(Map::INSTANTLY); // the level buttons and the pictures of the locations, in the right size for the screen
+    map_->redrawTextures();         // the clouds
 }
 
 // Called when the player goes from the map to another screen. Removes the map from the screen, but keeps the object for the next
@@ -300,9 +309,15 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large pictures
 }
 
-// Replaces the map by the next screen, which is created after `delayFrames`. After half of this time, the loading screen covers
-// the map.
-void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
+// Replaces the map by the next screen, which `createScreen` creates. Without a delay, the loading screen must already cover the
+// map.
+void Display::replaceMap(int delayFrames, std::function<void()> createScreen) {
+    if (delayFrames == 0) {
+        hideMap();
+        return createScreen();
+    }
+
+    // After half of the delay, the loading screen covers the map. Remove the map then, and create the next screen at the end.
     callLater(delayFrames, std::move(createScreen));
     if (isOpeningFirstLevel_)
         isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
@@ -348,10 +363,7 @@ void Display::enterMinesweeper(const ScreenParam& param) {
         if (callback) callback();
     };
 
-    // Replace the map by the mini-game, after the delay or immediately.
-    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
-    hideMap();
-    createMinesweeper();
+    replaceMap(param.delayFrames, createMinesweeper);
 }
 
 // -- functions for all screens

@@ -55,32 +55,33 @@ bool loadAtlases() {
 }
 
 // Called if a level cannot start because an atlas is missing. Downloads the missing assets (the game's pictures), and then calls
-// `onUpdated`. `onUpdated` must not call updateAssets() again.
+// `onUpdated`.
 void updateAssets(const std::function<void()>& onUpdated) {
     static HiddenProgressView progressView;
     static rt::Owner listener;
 
-    // Stop listening for an earlier update, which may not have finished.
+    // If an earlier update has not finished, do not wait for it any more.
     const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
     stopListening();
 
     // When the new update has finished, call `onUpdated` once.
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
-        onUpdated();
         stopListening();
+        onUpdated();
     });
 
     AssetsLoader::startUpdate(progressView);
 }
 
-// Returns the size of the screen in several units. LevelLayout calculates the position and size of the level from it.
+// Describes the screen. LevelLayout calculates the position and size of the level from this. The map and the levels are not
+// measured in pixels, but in units of their own. A unit is larger on a larger screen.
 LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),
             .pixelWidth = Dim::pixelWidth,
             .pixelHeight = Dim::pixelHeight,
             .widthInUnits = Dim::W_S,
             .heightInUnits = Dim::H_S,
-            .fitScale = Dim::fitScale,
+            .fitScale = Dim::fitScale, // the shape of the screen: below 1 if it is closer to a square than 3:2
             .pixelsPerUnit = Root3d::instance->scaleX()};
 }
 
@@ -136,17 +137,12 @@ void Display::enterGame(const ScreenParam& param) {
 
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // Behind the loading screen, replace the menu or the map by the level. A delay gives the loading screen time to cover the
+    // Behind the loading screen, replace the menu or the map by the level. The delay gives the loading screen time to cover the
     // map.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) {
-        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
-    } else {
-        loadGame(param);
-        hideMap();
-    }
+    replaceMap(param.delayFrames, [this, param] { loadGame(param); });
 
     // Stop the music of the other screens. initGame() plays the music of the level.
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
@@ -284,8 +280,7 @@ void Display::placeLevel() {
     additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
     levelFinalY_ = layout.y;           // at its start, the level slides in from above and stops at this height
 
-    // The picture behind the level always covers the whole screen. Draw it again if the size of the screen has changed.
-    game->bgFieldMask->setPosition(0, 0);
+    // Adapt the picture behind the level. It is not part of `game`, so the new scale above does not change it.
     game->redrawBubbleFieldMask();
 }
 

@@ -227,14 +227,14 @@ void HollyfenLauncherMobile::updateAssets() {
 // creates the object of class Main, which continues the start of the game.
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    preloader_->setProgressText(100); // the update of the assets is complete
+    preloader_->setProgressText(100); // the startup screen has shown the progress of the update, which is now complete
 
     // Choose the folder with large ("HD") or small ("SD") pictures. Do this after the update, because the update can change
     // Dim::HD if only one size is available.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
 
     // Load the XML files that describe the pictures, and then the first atlases (large pictures that contain many small
-    // pictures). After each file, the progress bar moves on by one percent.
+    // pictures). From now on, the startup screen shows the progress of the whole start. Each file counts as one percent.
     try {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());

@@ -92,7 +92,7 @@ Main::~Main() {
 // concern the whole game.
 void Main::onCreated() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
-    AttributionTrackerData::start();
+    AttributionTrackerData::start(); // finds out through which advertisement the player has come to the game
 
     // When the launcher adds this object to the stage, init() continues the start of the game.
     on(ADDED_TO_STAGE, this, &Main::init);
@@ -252,20 +252,21 @@ void Main::update_user(rt::Event& event) {
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
-// Called when the player has logged in to a social network or logged out. Loads the player's progress, and shows the right player
-// and friends.
+// Called when the player has logged in to a social network or logged out, after the list of friends has loaded. Loads the
+// player's progress, and shows the right player and friends.
 void Main::updateGameState() {
     const bool isGuest = PellSocApi::isNO(), hasMap = map && map->isInited; // a guest is a player without a login
 
     // Load the player's photo for the map. A guest gets the photo that is stored on this device.
     if (hasMap) map->loadMe(/*fromStore=*/isGuest);
 
-    // Load the player's progress from the game server. A guest's progress is stored on this device.
+    // Start to load the player's progress from the game server. A guest's progress is stored on this device.
     Connection::auth();
 
     Display::getInstance().updateSocNetworkPanelState(); // updates the login buttons
 
-    // Show the friends on the map. If the player has not opened the map yet, the map shows them when it is created.
+    // Show the friends, who are already loaded, on the map. If the player has not opened the map yet, the map shows them when it
+    // is created.
     if (hasMap) {
         map->onFriendsLoaded();
         Display::dispEvent(GuiEvent::UPDATE_MAP);

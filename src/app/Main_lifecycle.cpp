@@ -121,17 +121,16 @@ void Main::goToBackground() {
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer(); // this timer counts down to the next life
 
     // If the player is in a level with a time limit, stop the time. This also opens a dialog, which the player sees when they
-    // return. Do not do this if the player is just buying something. The time has stood still since they opened the purchase
-    // dialog.
-    BubbleMain* const timedLevel = visibleTimedLevel(); // null: there is no such level
-    const bool isCountdownStopped = PurchaseProofPopUp::isOpen();
-    if (timedLevel && !isCountdownStopped) timedLevel->setPaused(true);
+    // return.
+    BubbleMain* const timedLevel = visibleTimedLevel();         // null: there is no such level
+    const bool isAlreadyStopped = PurchaseProofPopUp::isOpen(); // the time stands still while the player is buying something
+    if (timedLevel && !isAlreadyStopped) timedLevel->setPaused(true);
 
     // Plan the notifications that remind the player of the game, for example when all lives have refilled.
     planNotifications();
 
     // Stop everything that must not run in the background.
-    NetworkChecker::getInstance().deactivateHandler(); // reports changes of the connection later
+    NetworkChecker::getInstance().deactivateHandler(); // does not report a lost connection until the player returns
     rt::app().stopEngine();                            // stops the animations and the drawing
     SoundManager::setPaused(true);
     Display::isZoom = false; // leaving the game also ends a zoom with two fingers
@@ -243,34 +242,29 @@ void Main::close() {
 
 // Called when the size of the screen has changed, for example because the player has rotated the device. Adapts the whole game to
 // the new size.
-//
-// The map and the levels are drawn at one scale, and the dialogs at another scale. So the size of the screen is stored in three
-// units. For example, a screen is 1520 pixels wide. If the map is drawn at scale 2, the screen is 760 map units wide.
-// - Dim::pixelWidth: in pixels
-// - Dim::screen: in map units, which Dim.h calls interface units; W_S and H_S are the same size in whole numbers
-// - Dim::guiRect: in dialog units, which Dim.h calls layout units
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    // Calculate the size of the screen in map units and in dialog units.
-    const double scale = scaleOfMapAndLevels(), dialogScale = scaleOfDialogs();
+    // The whole game is inside a container that is drawn at this scale. Calculate how large the screen is inside the container.
+    // For example, at scale 2, a screen of 1520 pixels has the width 760.
+    const double scale = scaleOfMapAndLevels();
     Dim::screen = screenSizeAtScale(scale);
-    Dim::guiRect = screenSizeAtScale(dialogScale);
 
-    // All objects of the game, including the dialogs, are inside a container that is drawn at the map's scale. To get its own
-    // scale, a dialog must be scaled by `guiScale`. For example, if the map's scale is 2 and the dialogs' scale is 3, `guiScale`
-    // is 1.5.
-    Dim::guiScale = dialogScale / scale;
-
-    // Round the size in map units down to whole numbers.
+    // W_S and H_S are the same width and height, rounded down to whole numbers.
     constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 into 759
     Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
 
+    // The dialogs are also inside this container, but are drawn at a scale of their own. `guiScale` is the additional scale that
+    // they need. Also calculate how large the screen is for the dialogs.
+    const double dialogScale = scaleOfDialogs();
+    Dim::guiScale = dialogScale / scale;
+    Dim::guiRect = screenSizeAtScale(dialogScale);
+
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
     // The measurements are complete. Now adapt everything that is visible.
-    Root3d::instance->setScale(scale);                // the container of the whole game
+    Root3d::instance->setScale(scale);                // the container
     Root3d::instance->gameContainer().setRotation(0); // the game is upright, because the device turns the whole screen
     Display::getInstance().resize();
     Dialog::resizeLayer();

@@ -67,13 +67,12 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token. Our servers need this token to send notifications to the device. The answer arrives later,
-// and onToken() then passes the token to our servers with sendPushToken().
+// Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
+// game sends it to our servers.
 //
-// `onDone`: called once, when sendPushToken() next sends data to our servers. This also happens if the game already has a token,
-// for example at the next login.
+// `onDone`: called once, just before the game next sends data to these servers
 void APN::subscribe(std::function<void()> onDone) {
-    onNextSend = std::move(onDone); // sendPushToken() calls it
+    onNextSend = std::move(onDone);
 
     // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
     PushNotifications& push = *rt::device().pushNotifications;

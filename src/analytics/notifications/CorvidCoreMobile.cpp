@@ -158,20 +158,18 @@ void CorvidCoreMobile::initAFKLocalPushes() {
 }
 
 // Plans a reminder to spin the wheel of fortune, on which the player can win prizes. The player gets one free spin each day.
-//
-// No reminder may appear at night. There are two functions to plan a reminder, which differ in this case:
-// - addDaytimeReminder() moves the reminder to the next morning.
-// - plan.add() does not move it. The plan later drops all reminders at night.
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return; // the player cannot use the wheel yet
 
     if (const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin()) {
-        // Remind the player when the next free spin is available, or on the next morning.
+        // The player is waiting for the next free spin. Remind them when it is available, or on the next morning if this is at
+        // night.
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin. Remind them in 24 hours, but not if this is at night.
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
+        // The player has never used a free spin, so they are not waiting for the next one. Remind them in 24 hours. If this is at
+        // night, they get no reminder.
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // the plan drops reminders at night
     }
 }
 
