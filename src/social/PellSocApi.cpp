@@ -45,19 +45,18 @@ const rt::Value& PellSocApi::startParams() { return storedStartParams; }
 // and loads the player's profile and friends. Then calls `callback`.
 // `startParams`: contains the code of the social network in the member `network` if the player has changed to another one.
 void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
-    onInitComplete = std::move(callback); // loadFriends() calls it at the end
-    // This must always be a record, because FBMNetwork stores the player's id in it.
-    storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
-
-    // Choose the social network. If its code is unknown, the player becomes a guest.
-    const bool hasNewNetwork = startParams.has("network");
-    setNetwork(hasNewNetwork ? getNetworkNameByKey(startParams["network"].text()) : network());
-
     // Stop an earlier login that has not finished yet.
     FriendsLoader::abandonLoad();
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
 
-    // Connect to the network. When this is done, the event API_READY starts to load the player's profile and friends.
+    // Choose the social network. If its code is unknown, the player becomes a guest.
+    storedStartParams = startParams.isRecord() ? startParams : rt::Value::record(); // without parameters, an empty record
+    const bool hasNewNetwork = startParams.has("network");
+    setNetwork(hasNewNetwork ? getNetworkNameByKey(startParams["network"].text()) : network());
+
+    // Connect to the network. When this is done, the event API_READY calls loadFriends(). This function loads the player's
+    // profile and friends, and then calls `onInitComplete`.
+    onInitComplete = std::move(callback);
     GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListener, &PellSocApi::loadFriends);
     api = createApi();
     api->start();
@@ -65,11 +64,10 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
 
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
-// Called when the player changes to another social network, or becomes a guest (a player without a login). Reads the settings for
-// the new network, such as the game's id there.
+// Called when the player changes to another social network. Reads the settings for this network, such as the game's id there.
 void PellSocApi::applyNetworkSettings() {
-    // For a guest, keep the settings of the previous network.
-    if (getNetworkNameByKey(currentNetwork) == NO) return;
+    const bool isGuest = getNetworkNameByKey(currentNetwork) == NO; // a guest is a player without a login
+    if (isGuest) return;                                            // there are no settings for guests
 
     const rt::Value own = settingsOf(currentNetwork); // the settings that belong only to this network
     // This key is the same for all networks. With it, the game signs its commands to the game server.

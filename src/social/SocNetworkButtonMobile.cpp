@@ -1,6 +1,5 @@
 #include "social/SocNetworkButtonMobile.h"
 
-#include "app/Display.h"
 #include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
@@ -8,6 +7,7 @@
 #include "level/dialogs/EpisodeCompletedDialog.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/dialogs/boss/BossIntroDialog.h"
 #include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
@@ -17,17 +17,14 @@
 #include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
 
-constexpr int screenSwitchDelayFrames = 30; // in units of 1/30 s
-
-// Called when a guest has tapped the button to log in to Facebook. Closes all windows that belong to a level.
+// Called when a guest has tapped the button to log in to Facebook. Closes all windows that belong to a level. If the level was
+// lost, the player returns to the map.
 void hideLevelWindows() {
-    // BossLooseDialog tells the player that a boss has won. The level is over then. Check this before the window closes.
-    const bool isBossLevelOver = BossLooseDialog::hasInstance();
+    const bool hasBossWon = BossLooseDialog::hasInstance(); // this window tells the player that they have lost against a boss
 
     BossLevelCompletedResultsDialog::hideIfOpen();
     BossIntroDialog::hideIfOpen();
@@ -39,12 +36,9 @@ void hideLevelWindows() {
     BoosterUnlockedDialog::hideIfOpen();
     EpisodeCompletedDialog::hideIfOpen();
 
-    // If the level is over, return to the map. First, the loading screen covers the game. One second later, switchScreen()
-    // removes the level. After another second, it shows the map.
-    if (isBossLevelOver)
-        LevelLoadingPanel::getInstance().show(
-            [] { Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenSwitchDelayFrames}); },
-            screenSwitchDelayFrames);
+    // RetryLevelDialog, which appears after all other lost levels, opens the map by itself when it closes. BossLooseDialog does
+    // not, so open the map here. After a won level, the map is already open.
+    if (hasBossWon) LevelNavigation::openMap();
 }
 
 std::string connectLabel() {

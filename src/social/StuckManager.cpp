@@ -183,7 +183,8 @@ void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameT
     const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
 
     // Send the message. There are 13 texts for it, so choose one at random.
-    const int textNumber = GameUtils::getRandom(12, 1);
+    constexpr int firstText = 1, textCount = 13;
+    const int textNumber = GameUtils::getRandom(textCount - 1, firstText); // a random number from 1 to 13
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
     PellSocApi::api->sendRequest(text, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
 }

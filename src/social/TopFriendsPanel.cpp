@@ -202,25 +202,21 @@ void TopFriendsPanel::showRows() {
     area.setTouchable(!friendsData_.empty()); // an empty list ignores touches
 }
 
-// Called when the player taps the heart in a friend's row. Sends a life to this friend. The heart is disabled at once. What
-// happens next depends on the connection:
-// - The life was sent: the heart stays disabled, because the player must not send this friend a second life.
-// - The game server does not answer: the row enables the heart again by itself.
-// - There is no internet connection: the player sees a message. The heart is enabled again later, for example when the panel is
-//   opened the next time.
+// Called when the player taps the heart in a friend's row. Sends a life to this friend.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
+    // Disable the heart, because the player must not send this friend a second life.
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
-    row.setEnabled(false); // disables the heart
+    row.setEnabled(false);
 
-    // Show a spinner, a rotating wait symbol. friendRequest() hides it. Without a connection, it disappears by itself after seven
-    // seconds.
+    // Show a spinner, a rotating wait symbol. It disappears when the life is sent, or by itself after seven seconds.
     LevelLoadingPanel::getInstance().showWithoutCook();
 
-    // Check the connection. If there is none, networkAvailable() also shows the message.
-    const bool isOnline = NetworkChecker::getInstance().networkAvailable();
+    // Without an internet connection, the player only sees a message. The heart stays disabled until the panel is updated.
+    const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // also shows the message
     if (!isOnline) return;
 
-    // Send the life. When the game server has confirmed this, count it for the player's quests.
+    // Send the life. When the game server has confirmed this, count it for the player's quests. If the server does not answer,
+    // the row enables the heart again.
     constexpr int lifeCount = 1;
     Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });

@@ -31,18 +31,19 @@ void trackInvitations(const Ids& invited) {
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
 
-    // Tell the game server and the statistics about the invitations, and lock the Facebook ids.
+    // Tell the game server and the statistics about the invitations, and lock the invited friends.
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
     Connection::addLock(reached, inviteRequestType); // locks them on this device and at the game server
     trackInvitations(reached);
 
-    // If `needsInviteToken` is true, the game does not know the friend's Facebook id. It uses an id of its own, `network_id`.
-    // This id must be locked too. But the game cannot tell which friend belongs to which Facebook id. So it can only do this if
-    // the whole group was invited.
+    // For some friends, the game uses a different id than Facebook. Lock this id too. The game cannot tell to whom the ids in
+    // `reached` belong, so this is only possible if the whole group was invited.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
-    for (const SocApiUserPtr& user : group)
-        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType); // only on this device
+    for (const SocApiUserPtr& user : group) {
+        const bool hasDifferentId = user->needsInviteToken;
+        if (hasDifferentId) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+    }
 }
 
 // Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends

@@ -96,9 +96,8 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     const bool isAboutWin = delay != std::end(notPublishedDelays);
     if (!isAboutWin) return;
 
-    // Start a timer. At its end, it tells the statistics that the player has not published the post. If the post comes from the
-    // window "levelComplete", onPosted() cancels the timer as soon as the post is published. For the other windows, nothing
-    // cancels the timer.
+    // After some time, tell the statistics that the player has not published the post. When the post is published, onPosted()
+    // decides whether to cancel this timer.
     const auto reportNotPublished = [level = pendingPost->level] {
         constexpr bool isPublished = false;
         trackLevelWinPost(level, isPublished);
@@ -117,17 +116,14 @@ void PostingManager::sendPendingPost() {
     Log::i("[PostingManager] posting ::", sourceWindow);
     pendingPost->sent = true; // so that the post is not sent twice
 
-    // `pendingPost` is deleted as soon as the post is published or cancelled. This can already happen during the call of
-    // sendNoticeOnWall(), so pass the data of a copy.
-    const Post post = *pendingPost;
-
-    // When the post is published, onPosted() tells the statistics. If the post was cancelled, onPosted() is not called.
+    // Call onPosted() when the post is published, but not if the post was cancelled or replaced before that.
     const OwnedCallback<> whenPosted{pendingPost.get(), onPosted};
 
-    // Send the post.
+    // Send a copy of the post, because the original can be deleted before sendNoticeOnWall() returns.
+    const Post copy = *pendingPost;
     constexpr int noPhotoId = 0;
-    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId, whenPosted,
-                                      post.imageKey);
+    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), copy.message, copy.picture, noPhotoId, whenPosted,
+                                      copy.imageKey);
 }
 
 void PostingManager::resetPostData() { pendingPost.reset(); }

@@ -21,12 +21,11 @@ constexpr double dimTime = 5000; // milliseconds
 constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
                                        FacebookModule::LOGIN_FAILED};
 
-rt::Owner dialogListener;
 std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
-// Called when the player has logged in to Facebook or has completed a Facebook dialog. Dims the login button for five seconds. A
-// tap on the dimmed button does not start a login, so the player cannot start a second login by mistake.
-void dimConnectButton() {
+// Called when the game has noticed that the player is logged in to Facebook. Dims the login button, as for every player with a
+// login. So the player does not start a second login while the game is still loading their data.
+void showLoginButtonAsLoggedIn() {
     static rt::TimerId endTimer = 0;
     // The login button reads this flag whenever the panel is updated.
     static constexpr auto setDimmed = [](bool on) {
@@ -34,8 +33,8 @@ void dimConnectButton() {
         Display::getInstance().updateSocNetworkPanelState();
     };
 
-    // After five seconds, the button becomes bright again, unless the player is logged in. Another call of this function starts
-    // the five seconds again.
+    // After five seconds, the button shows the real state again: it becomes bright, unless the game has logged the player in.
+    // Another call of this function starts the five seconds again.
     setDimmed(true);
     rt::timers().cancel(endTimer);
     endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setDimmed(false); });
@@ -52,10 +51,9 @@ FacebookModule* prepareLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // From now on, dim the login button for five seconds whenever the player has completed a Facebook dialog. First remove the
-    // listener of the previous login, so that there is never more than one.
-    facebook.off(FacebookModule::DIALOG_FINISHED, &dialogListener);
-    facebook.on(FacebookModule::DIALOG_FINISHED, &dialogListener, [] { dimConnectButton(); });
+    // Only a player who is logged in to Facebook can complete a Facebook dialog. So whenever this happens, show the login button
+    // as after a login.
+    facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &showLoginButtonAsLoggedIn);
     return &facebook;
 }
 
@@ -96,7 +94,7 @@ void FBConnect::connect(LoginCallback done) {
 
         // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
         if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
-            dimConnectButton();
+            showLoginButtonAsLoggedIn();
             FacebookPermissionManager::getInstance().updateSessionPermission();
             return loggedIn();
         }

@@ -48,6 +48,9 @@ SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     return user;
 }
 
+// Returns the last 32 bits of a Facebook id, because referrer() has space for no more.
+int shortenId(const std::string& id) { return int(std::uint32_t(std::strtoull(id.c_str(), nullptr, 10))); }
+
 SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].text(), profile); }
 
 // Creates a user from the profile of a friend who does not play the game yet, but can be invited.
@@ -106,10 +109,7 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
 
-            // Store the id of the friend who has sent it. `referrer_` is too small for the whole id, but the game does not use
-            // this number at present.
-            const std::string friendId = request["from"]["id"].text();
-            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10)));
+            referrer_ = shortenId(request["from"]["id"].text()); // the friend who has sent the request
             break;
         }
 
@@ -199,7 +199,7 @@ void FBMNetwork::sendFirstProfileRequest() {
 
     // Send the request. `answer` contains a profile for each id.
     sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
-        // If the request has failed, and only one profile is needed, try a different request.
+        // If the request has failed, try another kind of request, which Facebook only has for single profiles.
         const bool hasFailed = answer.isAbsent();
         if (hasFailed && ids.size() == 1)
             return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
@@ -333,7 +333,7 @@ void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
         [](const std::string& error) { Log::w("[FBMNetwork] sendAction :: failed", error); });
 }
 
-bool FBMNetwork::isOnlineForOrder() const {
+bool FBMNetwork::isOnlineOrTellPlayer() const {
     if (!isOnline()) NotificationToaster::getInstance().show("Facebook network error", NotificationToaster::CROSS_MARK);
     return isOnline();
 }

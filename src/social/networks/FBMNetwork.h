@@ -52,7 +52,7 @@ public:
     static void AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 
 protected:
-    bool isOnlineForOrder() const override;
+    bool isOnlineOrTellPlayer() const override;
 
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.

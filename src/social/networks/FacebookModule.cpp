@@ -158,34 +158,29 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 // Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. Only
 // the first request of a queue is running; the others are waiting.
 //
-// Most requests fail if their report does not arrive within 30 seconds. Then the next request starts. But the late report can
-// still arrive, and it does not say to which request it belongs. So `overdueReportCount` counts the late reports that may still
-// arrive. There are three cases:
-// - No request is running. Then this is a late report, which is ignored.
-// - No late report is expected. Then this report ends the running request.
-// - A late report is expected. Then this is probably the late report, and the running request waits for another report.
+// If a report does not arrive in time, its request fails, and the next request starts. The late report can still arrive then. It
+// does not say to which request it belongs.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
 
-    // The first case: no request is running.
+    // If no request is running, this is a late report. Ignore it.
     if (queue.requests.empty()) {
-        --queue.overdueReportCount; // this late report has arrived
+        --queue.lateReportCount; // number of late reports that can still arrive
         if (queue.isUnused()) queues_.erase(name);
         return;
     }
 
-    // The second case: no late report is expected. A refresh of the permissions always belongs to this case. Its result is only
-    // written to the log, so a wrong report does no harm.
+    // Usually, all earlier reports have arrived. Then this report ends the running request. For a refresh of the permissions, any
+    // report will do, because its result is only written to the log.
     Request& runningRequest = queue.requests.front();
     const bool isRefresh = runningRequest.function == refreshFunction;
-    const bool canBeLateReport = queue.overdueReportCount > 0 && !isRefresh;
-    if (!canBeLateReport) return acceptReport(name, report); // ends the running request
+    if (queue.lateReportCount == 0 || isRefresh) return acceptReport(name, report);
 
-    // The third case: this is probably a late report. Keep it, and wait for another report. If none arrives in time, this report
-    // was the right one after all. onTimeout() then ends the running request with it.
-    --queue.overdueReportCount;
+    // Otherwise, this is probably a late report, so wait for another one. If none arrives in time, onTimeout() ends the running
+    // request with this report.
+    --queue.lateReportCount;
     runningRequest.fallbackReport = report;
     startTimeout(name, responseTimeout);
 }
@@ -195,14 +190,14 @@ void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
     const std::optional<Report> fallbackReport = queue.requests.front().fallbackReport;
     if (fallbackReport) return acceptReport(name, *fallbackReport);
-    if (isSupported()) ++queue.overdueReportCount; // the report may still arrive
+    if (isSupported()) ++queue.lateReportCount; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].overdueReportCount = 0;
+    queues_[name].lateReportCount = 0;
     finishFirstRequest(name, report);
 }
 

@@ -86,9 +86,9 @@ private:
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int overdueReportCount = 0;   // number of timed-out requests whose reports may still arrive
+        int lateReportCount = 0;      // number of timed-out requests whose reports may still arrive
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && overdueReportCount == 0; }
+        bool isUnused() const { return requests.empty() && lateReportCount == 0; }
     };
 
     FacebookModule();

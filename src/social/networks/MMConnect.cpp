@@ -19,29 +19,23 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 // Called when the game logs the player in again, for example after a lost connection. Asks the social network Mail.ru whether the
-// player is still logged in. Calls `done` with one of these results:
-// - LoggedIn: the player is still logged in.
-// - Refused: the player must log in again.
-// - Unknown: Mail.ru has not answered, or has reported an error that can be temporary.
+// player is still logged in. Calls `done` with the result.
 void MMConnect::resumeSession(LoginCallback done) {
-    // The access token proves that the player is logged in. The game does not store it on the device, so there is no token after
-    // a restart. Then the player must log in again in any case. But this is only possible if Mail.ru can be reached. The request
-    // below also checks this.
-    const bool hasToken = !access_token.empty();
+    const bool hasToken = !access_token.empty(); // the game gets this token at a login, but does not store it on the device
 
     // Ask for the player's profile. Mail.ru sends it only if the player is logged in.
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const RestAnswer& answer) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
-        // Without an error code, there is no valid answer from Mail.ru.
+        // If there is no error code, Mail.ru cannot be reached. So nobody knows whether the player is still logged in.
         const int error = answer.errorCode();
         if (error == 0) return done(LoginOutcome::Unknown);
 
-        // Mail.ru can be reached, and has answered with an error. The player must log in again if there is no token, or if
-        // Mail.ru has rejected the token. All other errors can be temporary.
-        const bool isTokenValid = hasToken && error != authorizationFailedCode;
-        done(isTokenValid ? LoginOutcome::Unknown : LoginOutcome::Refused);
+        // Mail.ru has answered with an error. The player must log in again if the access token is missing or rejected. All other
+        // errors can be temporary.
+        const bool mustLogInAgain = !hasToken || error == authorizationFailedCode;
+        done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     });
 }
 
@@ -95,7 +89,7 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
 // Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
 // as "friends.get". `done` gets the answer.
 void MMConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function just before it sends the request, so that the URL contains the latest access token.
+    // RestQueue calls this function only once, just before it sends the request. So the URL contains the latest access token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("app_id", setting("id"));
         query.set("method", method);

@@ -51,9 +51,9 @@ void RestQueue::resume() {
 
 // Called when a new login to a social network starts. Cancels all requests to social networks, including the running request.
 void RestQueue::cancelAll() {
-    // Stop the running request. If its address was not secure, only a timer is running, which would report this error.
+    // Stop the running request. If sendFirstCall() could not send it, stop the timer that would report this error.
     rt::http().cancel(runningRequest_);
-    rt::timers().cancel(insecureUrlTimer_);
+    rt::timers().cancel(errorTimer_);
 
     // Tell each caller that the request has failed. A caller may then add new requests. The pause prevents them from being sent,
     // so that this loop cancels them too.
@@ -68,17 +68,13 @@ void RestQueue::cancelAll() {
 // Sends the first request of the queue to the social network, unless another request is still running. Called when a request was
 // added, when a request has ended, and at the end of a pause.
 void RestQueue::sendFirstCall() {
-    // Only one request runs at a time. A request is running if one of these two ids is not 0. Usually, it is the id of an HTTP
-    // request. If the request cannot be sent, it is the id of the timer that is started below. finishFirstCall() sets both ids
-    // back to 0.
-    const bool isCallRunning = runningRequest_ != 0 || insecureUrlTimer_ != 0;
-    if (isPaused_ || isCallRunning || calls_.empty()) return;
+    if (isPaused_ || isCallRunning() || calls_.empty()) return;
 
-    // Send nothing to an address without HTTPS. Instead, tell the caller that the request has failed. Use a timer for this,
-    // because callers expect the result only after this function has returned.
+    // Send nothing to an address without HTTPS. Instead, end the call with an error. Use a timer for this, because callers expect
+    // the result only after this function has returned.
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
-        insecureUrlTimer_ = rt::timers().afterMilliseconds(
+        errorTimer_ = rt::timers().afterMilliseconds(
             0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
     }
@@ -92,7 +88,7 @@ void RestQueue::sendFirstCall() {
 void RestQueue::finishFirstCall(const RestAnswer& answer) {
     const AnswerCallback done = std::move(calls_.front().done);
     calls_.pop_front();
-    runningRequest_ = insecureUrlTimer_ = 0;
+    runningRequest_ = errorTimer_ = 0; // no call is running now
     if (answer.kind != RestAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.errorText());
     rt::runGuarded("answer of the social network", [&] { done(answer); });
     sendFirstCall();

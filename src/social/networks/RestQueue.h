@@ -50,13 +50,14 @@ private:
         std::function<std::string()> makeUrl;
         AnswerCallback done;
     };
+    bool isCallRunning() const { return runningRequest_ != 0 || errorTimer_ != 0; }
     void sendFirstCall();
     void finishFirstCall(const RestAnswer& answer);
 
     std::deque<Call> calls_;
     // `runningRequest_`: id of the running HTTP request; 0: none
-    // `insecureUrlTimer_`: id of the timer that reports an error because the address is not HTTPS; 0: none
-    std::uint64_t runningRequest_ = 0, insecureUrlTimer_ = 0;
+    // `errorTimer_`: id of the timer that ends a call with an error, because its address is not HTTPS; 0: none
+    std::uint64_t runningRequest_ = 0, errorTimer_ = 0;
     bool isPaused_ = false;
 };
 

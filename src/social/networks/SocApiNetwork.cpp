@@ -53,20 +53,17 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 // -- orders
 
-bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
+bool SocApiNetwork::isOnlineOrTellPlayer() const {
+    return NetworkChecker::getInstance().networkAvailable(); // if there is no connection, also shows a message
+}
 
 // Called when the player wants to buy something for real money, for example gold. Lets the player pay in the app store. Calls
 // `paid` after the payment, or `failed` if the purchase has failed.
-//
-// If the purchase cannot even start, neither of them is called. This happens if another purchase is still running, or if there is
-// no internet connection.
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
-    if (isOrderOpen_ && allowsOnlyOneOrder()) return; // another purchase is running
-
-    // Without a connection, isOnlineForOrder() shows a message. Also hide the spinner, a rotating wait symbol, so that the player
-    // can continue.
-    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
+    // If the purchase cannot start, call neither `paid` nor `failed`.
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return;                                       // another purchase is running
+    if (!isOnlineOrTellPlayer()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
 
     isOrderOpen_ = true; // until the purchase has ended
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
@@ -75,20 +72,18 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std
     // null. The caller must still get the result.
     const rt::Weak<SocApiNetwork> adapter(this);
 
-    // Start the purchase. The first function is called after the payment, the second function after a failure. onOrderPaid() only
-    // writes to the statistics, and onOrderFailed() only writes to the log. So they can be called before or after the caller's
-    // callback.
+    // Start the purchase. The first function is called after the payment, the second function after a failure.
     InAppPurchaseManger::buy(
         order,
         [=](const std::string& productId) {
             if (adapter) adapter->isOrderOpen_ = false;
             paid(order);
-            if (adapter) adapter->onOrderPaid(price, productId);
+            if (adapter) adapter->onOrderPaid(price, productId); // only for the statistics
         },
         [=](const std::string& error) {
             if (adapter) {
                 adapter->isOrderOpen_ = false;
-                adapter->onOrderFailed(error);
+                adapter->onOrderFailed(error); // only for the log
             }
             failed(order);
         });

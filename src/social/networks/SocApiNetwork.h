@@ -58,7 +58,7 @@ public:
 
 protected:
     virtual bool allowsOnlyOneOrder() const { return true; }
-    virtual bool isOnlineForOrder() const; // if there is no internet connection, returns false and shows a message
+    virtual bool isOnlineOrTellPlayer() const; // if there is no internet connection, returns false and shows a message
     virtual void onOrderPaid(double /*price*/, const std::string& /*productId*/) {}
     virtual void onOrderFailed(const std::string& /*error*/) {}
 

@@ -16,15 +16,12 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         const Value list = request.listField ? answer.value[std::string_view(request.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
-        if (!adapter) return; // this WebNetwork was destroyed before the answer came
+        if (!adapter) return; // this WebNetwork was destroyed before the answer came, and `onList` would still use it
 
-        // After each login, FriendsLoader loads the player's friends with such requests. If one of them has failed, set this
-        // flag. The game then loads the friends again later. Do not set it if the social network has answered with an error code,
-        // because another request would not help.
-        //
-        // Requests for other lists also set the flag. FriendsLoader resets it before it loads the friends.
-        const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
-        if (shouldTryAgain) FriendsLoader::isIncomplete = true;
+        // If the social network has not answered, the game loads the friends again later. An error code is also an answer, and
+        // would come again.
+        const bool hasNotAnswered = !isGood && answer.errorCode() == 0;
+        if (hasNotAnswered) FriendsLoader::isIncomplete = true;
 
         onList(isGood ? list : Value::list());
     });
