@@ -2,7 +2,6 @@
 
 #include "analytics/AttributionTrackerData.h"
 #include "analytics/KontagentApiWrapperMobile.h"
-#include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -104,7 +103,8 @@ void Display::enterScreen(int key, ScreenParam param) {
     // Close the dialog that asks whether to leave the level, if it is open.
     LeaveLevelDialog::hideAnyOpen();
 
-    // Destroy the dialogs that belong to the old screen and have not appeared yet. Only dialogs listen to this event.
+    // Destroy the dialogs that have not appeared yet, except for messages that the player must see. Only dialogs listen to this
+    // event.
     const bool isSameScreen = key == previousScreen_ && key != GAME_SCREEN; // a restarted level counts as a new screen
     if (!isSameScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 
@@ -150,7 +150,8 @@ void Display::enterMenu() {
     // activateMenuScreenTouch() lets the player touch the menu.
     removeMenu();
     menu_ = rt::make<MenuPanel>();
-    if (HollyfenLauncherMobile::isLoading()) menu_->setTouchable(false);
+    const bool isStartup = previousScreen_ == MENU_SCREEN; // no other screen has been open yet
+    if (isStartup) menu_->setTouchable(false);
 
     // Show the menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     scene().add(menu_);
@@ -285,11 +286,10 @@ void Display::addMapToScene() {
     // When the player enters the map for the first time, create everything on it.
     if (!map_->isInited) map_->init();
 
-    // When the player comes back, create the parts again that the map has lost in the meantime. The first time, this only repeats
-    // some steps of init(), which does no harm.
+    // Create these parts again each time, because hideMap() removes most of them.
     map_->initAvatars();            // the player's marker and the friends' pictures
-    map_->onResize(Map::INSTANTLY); // the level buttons and the pictures of the locations, in the right size for the screen
-    map_->redrawTextures();         // the clouds
+    map_->onResize(Map::INSTANTLY); // the level buttons and the pictures of the locations, in the middle of the screen
+    map_->redrawTextures();         // the clouds, and the rings around the button of the player's level
 }
 
 // Called when the player goes from the map to another screen. Removes the map from the screen, but keeps the object for the next
@@ -309,15 +309,9 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large pictures
 }
 
-// Replaces the map by the next screen, which `createScreen` creates. Without a delay, the loading screen must already cover the
-// map.
-void Display::replaceMap(int delayFrames, std::function<void()> createScreen) {
-    if (delayFrames == 0) {
-        hideMap();
-        return createScreen();
-    }
-
-    // After half of the delay, the loading screen covers the map. Remove the map then, and create the next screen at the end.
+// Replaces the map by the next screen. After half of the delay, the loading screen covers the map, and the map is removed. At the
+// end of the delay, `createScreen` creates the next screen.
+void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
     callLater(delayFrames, std::move(createScreen));
     if (isOpeningFirstLevel_)
         isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
@@ -363,7 +357,10 @@ void Display::enterMinesweeper(const ScreenParam& param) {
         if (callback) callback();
     };
 
-    replaceMap(param.delayFrames, createMinesweeper);
+    // Replace the map by the mini-game, after the delay or immediately.
+    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
+    hideMap();
+    createMinesweeper();
 }
 
 // -- functions for all screens

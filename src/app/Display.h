@@ -73,7 +73,7 @@ private:
     void showMap();
     void addMapToScene();
     void hideMap();
-    void replaceMap(int delayFrames, std::function<void()> createScreen);
+    void replaceMapLater(int delayFrames, std::function<void()> createScreen);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();

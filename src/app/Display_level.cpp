@@ -74,7 +74,7 @@ void updateAssets(const std::function<void()>& onUpdated) {
 }
 
 // Describes the screen. LevelLayout calculates the position and size of the level from this. The map and the levels are not
-// measured in pixels, but in units of their own. A unit is larger on a larger screen.
+// measured in pixels, but in units of their own. The size of a unit depends on the screen.
 LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),
             .pixelWidth = Dim::pixelWidth,
@@ -137,12 +137,17 @@ void Display::enterGame(const ScreenParam& param) {
 
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // Behind the loading screen, replace the menu or the map by the level. The delay gives the loading screen time to cover the
+    // Behind the loading screen, replace the menu or the map by the level. A delay gives the loading screen time to cover the
     // map.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    replaceMap(param.delayFrames, [this, param] { loadGame(param); });
+    if (param.delayFrames > 0) {
+        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
+    } else {
+        loadGame(param);
+        hideMap();
+    }
 
     // Stop the music of the other screens. initGame() plays the music of the level.
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})

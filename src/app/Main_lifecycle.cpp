@@ -130,7 +130,7 @@ void Main::goToBackground() {
     planNotifications();
 
     // Stop everything that must not run in the background.
-    NetworkChecker::getInstance().deactivateHandler(); // does not report a lost connection until the player returns
+    NetworkChecker::getInstance().deactivateHandler(); // does not report changes of the connection until the player returns
     rt::app().stopEngine();                            // stops the animations and the drawing
     SoundManager::setPaused(true);
     Display::isZoom = false; // leaving the game also ends a zoom with two fingers

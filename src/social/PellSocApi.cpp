@@ -64,7 +64,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
 
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
-// Called when the player changes to another social network. Reads the settings for this network, such as the game's id there.
+// Called when the game has chosen the player's social network. Reads the settings for this network, such as the game's id there.
 void PellSocApi::applyNetworkSettings() {
     const bool isGuest = getNetworkNameByKey(currentNetwork) == NO; // a guest is a player without a login
     if (isGuest) return;                                            // there are no settings for guests

@@ -36,8 +36,8 @@ void hideLevelWindows() {
     BoosterUnlockedDialog::hideIfOpen();
     EpisodeCompletedDialog::hideIfOpen();
 
-    // RetryLevelDialog, which appears after all other lost levels, opens the map by itself when it closes. BossLooseDialog does
-    // not, so open the map here. After a won level, the map is already open.
+    // RetryLevelDialog opens the map by itself when it closes. BossLooseDialog only does this when the player closes it, so open
+    // the map here. After a won level, the map is already open.
     if (hasBossWon) LevelNavigation::openMap();
 }
 

@@ -211,7 +211,7 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
     // Show a spinner, a rotating wait symbol. It disappears when the life is sent, or by itself after seven seconds.
     LevelLoadingPanel::getInstance().showWithoutCook();
 
-    // Without an internet connection, the player only sees a message. The heart stays disabled until the panel is updated.
+    // Without an internet connection, do not send the life. The heart stays disabled until the panel is updated.
     const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // also shows the message
     if (!isOnline) return;
 

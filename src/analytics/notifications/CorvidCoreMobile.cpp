@@ -162,13 +162,11 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return; // the player cannot use the wheel yet
 
     if (const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin()) {
-        // The player is waiting for the next free spin. Remind them when it is available, or on the next morning if this is at
-        // night.
+        // Remind the player when the next free spin is available, or on the next morning if this is at night.
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin, so they are not waiting for the next one. Remind them in 24 hours. If this is at
-        // night, they get no reminder.
+        // The player has never used a free spin. Remind them in 24 hours. If this is at night, they get no reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // the plan drops reminders at night
     }
 }

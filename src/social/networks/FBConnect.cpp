@@ -51,8 +51,8 @@ FacebookModule* prepareLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // Only a player who is logged in to Facebook can complete a Facebook dialog. So whenever this happens, show the login button
-    // as after a login.
+    // The game opens Facebook dialogs only for players with a login to Facebook. So whenever the player has completed such a
+    // dialog, show the login button as after a login.
     facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &showLoginButtonAsLoggedIn);
     return &facebook;
 }

@@ -199,7 +199,7 @@ void FBMNetwork::sendFirstProfileRequest() {
 
     // Send the request. `answer` contains a profile for each id.
     sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
-        // If the request has failed, try another kind of request, which Facebook only has for single profiles.
+        // If the request has failed, try another kind of request, which can only load a single profile.
         const bool hasFailed = answer.isAbsent();
         if (hasFailed && ids.size() == 1)
             return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});

@@ -28,7 +28,7 @@ void MMConnect::resumeSession(LoginCallback done) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
-        // If there is no error code, Mail.ru cannot be reached. So nobody knows whether the player is still logged in.
+        // Without an error code, there is no valid answer from Mail.ru. So the player may still be logged in.
         const int error = answer.errorCode();
         if (error == 0) return done(LoginOutcome::Unknown);
 

@@ -18,10 +18,10 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return; // this WebNetwork was destroyed before the answer came, and `onList` would still use it
 
-        // If the social network has not answered, the game loads the friends again later. An error code is also an answer, and
-        // would come again.
-        const bool hasNotAnswered = !isGood && answer.errorCode() == 0;
-        if (hasNotAnswered) FriendsLoader::isIncomplete = true;
+        // If the request has failed without an error code, friends may be missing. The game then loads them again later. After an
+        // error code, this would not help.
+        const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
+        if (shouldTryAgain) FriendsLoader::isIncomplete = true;
 
         onList(isGood ? list : Value::list());
     });
