@@ -157,11 +157,12 @@ void MinesweeperGamePanel::onBuyHint() {
     const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
     if (!isOnline) return;
 
-    // Buy the hint from the server. After the purchase, the event SHOW_HINT tells the mini-game to open a mine.
-    setHintEnabled(false); // so that the player does not buy a second hint at the same time
+    // Buy the hint from the server. Disable the button meanwhile, so that the player does not buy a second hint. If the purchase
+    // fails, getTipMiner() enables the button again.
+    setHintEnabled(false);
     Connection::getTipMiner({this, [this] {
                                  Log::add("[MinesweeperGamePanel] onBuyHintComplete");
-                                 dispatch(SapperEvent::SHOW_HINT);
+                                 dispatch(SapperEvent::SHOW_HINT); // opens a mine, and then enables the button again
                              }});
 }
 

@@ -106,52 +106,48 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
 
-    // Calculate the height of a gap. The space above the field contains, from top to bottom: a gap, the gold display, a gap, the
-    // rules button, and `screenEdgeMargin`. So each gap gets half of the height that is left, but at most margin().
-    const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
-    const double gap = std::min(heightForGaps / 2, margin());
+    // Leave a gap above each of the two controls. On a short screen, the gaps are smaller, so that both controls fit above the
+    // field.
+    const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
+    const double gap = std::min(margin(), freeHeight / 2);
 
-    // Place the gold display. Its upper edge is as high as the upper edge of the hint panel, but at least one gap below the edge
-    // of the screen.
-    const double goldTop = std::max(hint.top(), gap);
+    // Place the gold display. On a long screen, there is more than enough space above the field. The gold display then begins
+    // further down, at the same height as the hint panel.
+    const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 
     // Place the rules button below the middle of the gold display.
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
-// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field. The size of each
-// control is calculated in three steps:
-// 1. The hint panel gets a scale that fits the screen. All other controls get a scale that depends on it.
-// 2. A control that is wider than the column becomes smaller.
-// 3. If the whole column is higher than the screen, all controls become smaller by the same factor.
+// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field.
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
 
-    // Step 1: calculate the scale of the hint panel. The panel must fit into the column and into a third of the screen's height.
+    // Choose the scale of the hint panel. The panel must fit into the column and into a third of the screen's height.
     double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
     if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
 
-    // List the controls from top to bottom, with their scales and the spaces above them.
+    // List the controls from top to bottom. Their scales are relative to the hint panel.
     struct Control {
         const char* name;
-        double scale, spaceAbove;
+        double relativeScale, spaceAbove;
     };
-    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize * hintScale, margin()}, // the player's gold
-                                {"start_bucket", hintScale, margin() / 2},                                   // the score
-                                {"panel_tips", hintScale, margin()},                                         // the hint panel
-                                {"rules_btn", landscapeRulesSize * hintScale, margin()}};
+    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize, margin()}, // the player's gold
+                                {"start_bucket", 1, margin() / 2},                               // the score
+                                {"panel_tips", 1, margin()},                                     // the hint panel
+                                {"rules_btn", landscapeRulesSize, margin()}};
 
-    // Step 2: scale each control, and limit its width. Also measure how high the column becomes.
+    // Scale the controls. A control that is wider than the column becomes smaller. Also measure how high the column becomes.
     double columnHeight = margin(); // the space below the last control
     for (const Control& control : controls) {
         rt::DisplayObject& object = getChild(control.name);
-        object.setScale(control.scale);
+        object.setScale(control.relativeScale * hintScale);
         limitWidth(object, columnWidth);
         columnHeight += control.spaceAbove + object.height();
     }
 
-    // Step 3: place the controls from top to bottom. `shrinkFactor` is less than 1 if the column is higher than the screen.
+    // Place the controls from top to bottom. If the column is higher than the screen, make everything smaller by the same factor.
     const double shrinkFactor = std::min(1.0, Dim::H_S / columnHeight);
     double y = 0;
     for (const Control& control : controls) {

@@ -184,16 +184,17 @@ void MinesweeperScreen::layOutField() {
                                    freeArea.width / background.width, freeArea.height / background.height});
     fieldLayer_->setScale(scale);
 
-    // Calculate between which positions the layer can move without moving the background out of the free area. At `minX`, the
-    // left edge of the background is at the left edge of this area. At `maxX`, the right edges meet. `background.left() * scale`
-    // is the distance from the layer's origin to the left edge of the background.
-    const rt::Point wanted = wantedFieldPosition(scale);
-    const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
-    const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
+    // Find the outermost positions of the layer at which the background is still inside the free area. For example, at
+    // `leftmost`, the background touches the left edge of this area.
+    const double leftmost = freeArea.left() - background.left() * scale;
+    const double rightmost = freeArea.right() - background.right() * scale;
+    const double highest = freeArea.top() - background.top() * scale;
+    const double lowest = freeArea.bottom() - background.bottom() * scale;
 
-    // Place the layer at the wanted position, or at the nearest possible one. Do not use std::clamp() here: because of rounding
-    // errors, a minimum can be slightly above its maximum.
-    fieldLayer_->setPosition(std::max(minX, std::min(wanted.x, maxX)), std::max(minY, std::min(wanted.y, maxY)));
+    // Place the layer at the wanted position, or at the nearest position between these limits. Do not use std::clamp(), because
+    // rounding errors can swap two limits that are equal.
+    const rt::Point wanted = wantedFieldPosition(scale);
+    fieldLayer_->setPosition(std::max(leftmost, std::min(wanted.x, rightmost)), std::max(highest, std::min(wanted.y, lowest)));
     panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field
 }
 

@@ -92,7 +92,6 @@ void useBoughtBooster(const std::shared_ptr<Booster>& booster) {
 // Called when the player taps a booster that they do not own. Asks them to buy it. After the purchase, the game uses the booster.
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the player buys one booster for the current game, not a pack as in the shop
 
     // After the purchase, show the new number of boosters. Half a second later, use the booster.
     const auto onBought = [booster] {
@@ -182,13 +181,13 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
 
-    // Cancel the current selection of a cell, if there is one.
+    // Cancel the current selection of a cell, if there is one. This also enables the hint button and the rules button, which the
+    // tap has disabled.
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
     if (wasSelected) return;
 
-    // Use the booster. The tap has disabled the hint button and the rules button. Enable them again if the booster cannot be
-    // used.
+    // Use the booster. If this is not possible now, enable the two buttons again.
     const bool isInUse = startUsing(booster);
     if (!isInUse) panel().enableButtons();
 }

@@ -23,14 +23,8 @@ constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, mineMark
 constexpr double cherryScale = 0.6;
 constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
-
-// Size and position of a cell's cover.
-struct CoverFit {
-    double widthInCells;
-    double lift; // if the cover is taller than the cell, it is moved up by this share of the difference in height
-};
-constexpr CoverFit reedsFit{1.1, 0.5}; // larger reeds would hide the numbers of the neighbouring cells
-constexpr CoverFit leavesFit{1.2, 0.25};
+constexpr double reedsWidth = 1.1 * cellSide; // larger reeds would hide the numbers of the neighbouring cells
+constexpr double leavesWidth = 1.2 * cellSide;
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
@@ -108,14 +102,14 @@ void CellView::createCover() {
     const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
 
     // Make the cover slightly wider than the cell.
-    const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
+    const double width = isLeaves ? leavesWidth : reedsWidth;
     const double unscaledWidth = cover->width(); // 0 if the cover's picture could not be loaded
-    cover->setScale(unscaledWidth > 0 ? fit.widthInCells * cellSide / unscaledWidth : 0);
+    cover->setScale(unscaledWidth > 0 ? width / unscaledWidth : 0);
 
-    // The cover is centred in the cell, but moved up if it is taller than the cell. For example, reeds that are 20 units taller
-    // than the cell move up by 10 units. So they stand on the lower edge of the cell.
-    const double excessHeight = cover->height() - cellSide;
-    cover->setPosition(middle.x, middle.y - fit.lift * excessHeight);
+    // Place the reeds on the lower edge of the cell. Leaves may extend a little below this edge.
+    const double overhang = (cover->height() - cellSide) / 2; // how far a centred cover extends below the cell
+    const double moveUp = isLeaves ? overhang / 2 : overhang;
+    cover->setPosition(middle.x, middle.y - moveUp);
     cover_ = cover.get();
 }
 

@@ -137,9 +137,7 @@ void MinerField::touch(rt::Point point) {
     cell.isBomb() ? touchMine(cell) : cell.open();
 }
 
-// Called when the player has touched a mine:
-// - The first time, the player can usually ask a friend for help. Then the mine only opens, and the game can continue.
-// - Otherwise, the game is lost, and all mines explode.
+// Called when the player has touched a mine. The game is lost, unless the player can ask a friend for help.
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
     const int closedMineCount = countToOpenBomb(); // including this mine
@@ -147,14 +145,13 @@ void MinerField::touchMine(BaseCell& mine) {
 
     // Find out whether the player can ask a friend for help. This is possible only once, and not for the last mine.
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
-    const bool canContinue = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
-    if (!canContinue) {
+    const bool canAskFriend = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
+    if (!canAskFriend) {
         mine.view().explode();
-        return explodeAll();
+        return explodeAll(); // the game is lost
     }
 
-    // Open the mine without an explosion. Other mines also open now if all cells around them are open. If no closed mine is left,
-    // the player has won, and openAlone() has already ended the game.
+    // Open the mine without an explosion. Other mines can open together with it. If no closed mine is left, the player has won.
     mine.openAlone();
     if (isWin()) return;
 
