@@ -66,7 +66,7 @@ void ActionDialogMobile::refresh() {
         hideForced();
 }
 
-// Fills the window that shows the shop's items on sale. Called when the window opens, and again when a sale has ended.
+// Fills the window that shows the shop's items on sale. Called when all parts of the window have just been created.
 void ActionDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));
@@ -80,8 +80,9 @@ void ActionDialogMobile::fillLayout() {
     // The window has space for three cards. If there are fewer, move them to the middle. Example: a single card leaves two places
     // empty, so it moves to the right by one place.
     auto& visibleArea = getChild<rt::Sprite>("list");
+    const double placeWidth = visibleArea.width() / visibleCardCount;
     const int emptyPlaces = std::max(0, visibleCardCount - int(cards->childCount()));
-    visibleArea.setX(visibleArea.x() + visibleArea.width() / visibleCardCount * emptyPlaces / 2);
+    visibleArea.setX(visibleArea.x() + placeWidth * emptyPlaces / 2);
 
     // Show the cards in a list that the player can scroll.
     auto& scroll = getChild<MobileScroll>("scroll");

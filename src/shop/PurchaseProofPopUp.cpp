@@ -53,22 +53,12 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 } // namespace
 
 // Called when the player wants to buy an item. Opens the window that asks them to confirm this. Calls `bought` after the
-// purchase, and `closed` when the window has closed. In two cases, the window does not open, and `closed` is called immediately:
-// - The window is already open for this item.
-// - The window cannot open now, because it shows another item or because a loading screen is visible.
+// purchase, and `closed` when the window has closed.
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
-    const bool isAlreadyOpen = isOpen() && item_.get() == &item;
-    if (isAlreadyOpen) return closed();
+    const bool canOpen = prepareToOpen(); // false if the window is already open, or if a loading screen is visible
+    if (!canOpen) return closed();
 
-    // `isLevelBooster` is true while the player is buying a single booster, not a pack. Some callers set it before they call this
-    // function. If the window cannot open, there is no purchase, so reset it.
-    const bool canOpen = prepareToOpen();
-    if (!canOpen) {
-        item.isLevelBooster = false;
-        return closed();
-    }
-
-    // The window opens. During a level or the mini-game, it sells most boosters one by one. In the shop, it sells packs.
+    // During a level or the mini-game, the player buys most boosters one by one. In the shop, they buy packs.
     item.isLevelBooster = isSoldAsLevelBooster(item);
 
     // Store what the window needs, and show it.
@@ -151,32 +141,29 @@ void PurchaseProofPopUp::confirm() {
     buyItem();
 }
 
-// Called when the player has confirmed that they want to buy an item. Buys the item for gold.
+// Called when the player has confirmed that they want to buy an item. Buys the item for gold. If the purchase fails, the window
+// stays open, so that the player can try again.
 void PurchaseProofPopUp::buyItem() {
     track("boosterpopup/buy"); // for the statistics
     HelperHF::hideBigArrow();  // the arrow of the tutorial, if there is one
 
-    // Connection calls this function after the purchase. The player may have closed the window by then. So the function has its
-    // own copies of all values, and `window` is null if the window no longer exists.
-    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_, price = price_, count = count_,
-                         id = item_->numericId(), place = placeOfPurchase()] {
+    // This function is called after the purchase, even if the player has closed the window in the meantime. So it uses copies of
+    // the window's values.
+    const int price = price_, count = count_, id = item_->numericId(), place = placeOfPurchase();
+    const auto bought = [=, window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
         OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
         if (window) window->hide();
-
-        // Tell the code that has opened this window. Some items are only given to the player by this call.
-        accepted();
+        accepted(); // tells the code that has opened this window, which can now use the item
     };
+    const OwnedCallback<> onBought(rt::permanentOwner(), bought);
 
-    // If the purchase fails, do nothing. The window stays open, so that the player can try again.
-    const OwnedCallback<> failed;
-
-    // Start the purchase. Connection takes the gold, and gives most items to the player. During a level, the player buys a single
-    // booster (`isLevelBooster`). In the shop, they buy a pack. `permanentOwner` means that `bought` is called even if this
-    // window no longer exists.
-    const auto buy = item_->isLevelBooster ? &Connection::buyLevelBooster : &Connection::buyBoosterForSeeds;
-    buy(item_, {rt::permanentOwner(), bought}, failed);
+    // Start the purchase.
+    if (item_->isLevelBooster)
+        Connection::buyLevelBooster(item_, onBought); // buys a single booster during a level or the mini-game
+    else
+        Connection::buyBoosterForSeeds(item_, onBought); // buys a pack, as in the shop
 }
 
 void PurchaseProofPopUp::destruct() {

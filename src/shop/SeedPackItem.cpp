@@ -35,28 +35,28 @@ void SeedPackItem::onCreated() {
 // Called regularly while the bank window is open. Shows how much gold the pack contains. During a sale, a sticker on the card
 // shows the extra gold, for example "+20".
 void SeedPackItem::showSale() {
-    // If the amount of gold has changed, cancel a press of the buy button that has already begun. The player began this press
-    // when the card showed a different amount.
-    const int allGold = Connection::goldOfProduct(name()); // the pack's gold plus the extra gold of a sale
-    if (allGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
-    shownGold_ = allGold;
-
-    // Show the pack's gold, and the sticker with the extra gold.
+    // Show the pack's normal amount of gold, and the sticker with the extra gold.
+    const int extraGold = BuySeedsPopupMobile::bonusGoldOf(name()); // 0: there is no sale
     setTextOf("amount", pack_["count"].text());
-    const int saleGold = BuySeedsPopupMobile::bonusGoldOf(name());
-    auto& sticker = getChild<Container>("bonus"); // this part of the card is only used for sales
-    sticker.setVisible(saleGold > 0);
-    sticker.setTextOf("txt", "+" + std::to_string(saleGold));
+    auto& sticker = getChild<Container>("bonus");
+    sticker.setVisible(extraGold > 0);
+    sticker.setTextOf("txt", "+" + std::to_string(extraGold));
+
+    // A sale can begin or end while the player's finger is on the buy button. Then ignore this press, because the card showed
+    // another amount of gold when it began.
+    const int normalAndExtraGold = Connection::goldOfProduct(name());
+    if (normalAndExtraGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
+    shownGold_ = normalAndExtraGold;
 
     // Fill the line of text on the card.
-    if (saleGold > 0) {
+    if (extraGold > 0) {
         // Show how long the sale lasts. If it has no time limit, show the word "SALE", which has the key "action".
         const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite: no time limit
         setTextOf("note", std::isfinite(secondsLeft) ? Timestamp::formatTime(secondsLeft) : LangManager::get("action"));
     } else {
-        // There is no sale. But a part of the pack's normal gold can be free. Show how much, for example "20 of it free".
-        const int freeShare = pack_["bonus"].integer();
-        setTextOf("note", freeShare > 0 ? LangManager::getText("bank_free_share", freeShare) : std::string());
+        // There is no sale. But a part of the normal amount can be free. Show how much, for example "20 of it free".
+        const int freePart = pack_["bonus"].integer();
+        setTextOf("note", freePart > 0 ? LangManager::getText("bank_free_share", freePart) : std::string());
     }
 }
 

@@ -80,7 +80,8 @@ void ShopDialog::show() {
 // Called when the shop opens, and when it must be built again, for example because a sale has ended. Fills the window with a card
 // for each item.
 void ShopDialog::fillLayout() {
-    MainPanel::isShowingPopup = false; // the map's shop button has set this to true until the shop opens
+    // While the shop was opening, this flag kept the map from opening a level. Now the shop covers the map.
+    MainPanel::isShowingPopup = false;
 
     // Show the title and the player's gold. The button beside the gold opens the bank, which sells gold.
     setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));

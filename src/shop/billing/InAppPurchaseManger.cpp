@@ -222,10 +222,13 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     // Send the order to the store.
     const std::string& id = savedOrder.productId;
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id})); // false if the call has thrown an exception
-    const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
-    if (hasCallSucceeded || hasOrderEnded) return;
+    if (hasCallSucceeded) return; // the store asks the player to pay, and reports the result as an event
 
-    // The call has failed, and the player was not asked to pay. So remove the saved order.
+    // The call has failed. The store may already have reported this as an event, which has ended the order.
+    const bool hasOrderEnded = !isPlayerWaitingFor(id);
+    if (hasOrderEnded) return;
+
+    // Otherwise, end the order here. The player was not asked to pay, so also remove the saved order.
     savedOrder.remove();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);

@@ -23,6 +23,8 @@ constexpr double fullTurn = 2 * std::numbers::pi;
 constexpr int minSectorCount = 8;
 constexpr const char* sectorPictures[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr int sectorColourCount = 4;
+// At their normal size, this number of prizes fits next to each other on the wheel.
+constexpr double prizesThatFitAtNormalSize = 8.5;
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
@@ -132,9 +134,8 @@ void FortuneWheel::buildDisc() {
 // Adds a prize to each sector of the wheel of fortune. `count`: the number of sectors. `sectorAngle`: the angle of a sector in
 // radians.
 void FortuneWheel::addPrizes(int count, double sectorAngle) {
-    // With more than eight sectors, the sectors are narrower, so the prizes must be smaller. For example, with 12 sectors, the
-    // prizes have 71 % of their normal size.
-    const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
+    // If the wheel has more prizes than fit at their normal size, make them smaller.
+    const double scale = std::min(1.0, prizesThatFitAtNormalSize / count);
     for (int i = 0; i < count; ++i) {
         // If there are fewer prizes than sectors, start again with the first prize.
         const Prize& prize = prizes_[std::size_t(i) % prizes_.size()];
@@ -198,14 +199,19 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
     // slightly beside the middle of sector 2.
     const double sector = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
 
-    // Calculate how far this place has turned past the pointer. The unit is a whole turn of the wheel. For example, at 0.25, the
-    // place has passed the pointer by a quarter of a turn. At 1, 2 or 3, the place is exactly at the pointer.
-    const double position = sector / sectorCount() + turns_;
+    // Let the wheel slow down until this place is at the pointer.
+    slowDown(turnsUntilSectorIsAtPointer(sector, minTurnsToStop), std::move(stopped));
+}
 
-    // The wheel needs at least 1.6 turns to slow down. Then it must turn on until the place is at the pointer. For example, the
-    // place moves from 0.25 to 1.85 in 1.6 turns. It is at the pointer at 2, so the wheel must turn on by 0.15.
-    const double positionAfterMinTurns = position + minTurnsToStop;
-    slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
+// Returns how far the wheel must turn until a sector is at the pointer. The result is at least `minTurns`. `sector`: the sector's
+// number; 2.1 is slightly beside the middle of sector 2
+double FortuneWheel::turnsUntilSectorIsAtPointer(double sector, double minTurns) const {
+    // After each whole turn, sector 0 is at the pointer. The other sectors are there earlier, for example sector 2 of 8 by a
+    // quarter of a turn.
+    const double turnsEarlier = sector / sectorCount();
+
+    // After `minTurns`, let the wheel turn on until the sum of its turns and `turnsEarlier` is a whole number.
+    return minTurns + missingPartOfTurn(turnsEarlier + turns_ + minTurns);
 }
 
 void FortuneWheel::stopWithoutPrize() {

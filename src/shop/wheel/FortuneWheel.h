@@ -35,6 +35,7 @@ private:
     void addPrizes(int count, double sectorAngle);
     void buildLamps();
     void lightLamps(int step);
+    double turnsUntilSectorIsAtPointer(double sector, double minTurns) const;
     void slowDown(double distance, std::function<void()> stopped);
     void turnTo(double turns);
 

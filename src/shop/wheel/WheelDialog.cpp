@@ -100,8 +100,7 @@ bool WheelDialog::open(Wheel wheel) {
     if (isAlreadyOpen) return true;
 
     // Find the prizes. Without prizes, destroy the window before the player sees it.
-    shownWheel_ = wheel;
-    updatePrizes(); // may choose the other wheel if the player has already paid for a spin
+    chooseWheelAndPrizes(wheel); // if the player has already paid for a spin, this chooses the super wheel if possible
     if (prizes_.empty()) {
         destruct();
         return false;
@@ -112,12 +111,13 @@ bool WheelDialog::open(Wheel wheel) {
     rt::clock().everySeconds(1, this, [this] { onSecond(); });
     show();
 
-    // Ask the server for the current data of the super wheel.
+    // Ask the server for the current data of the super wheel, which it calls "action". The answer updates the window.
     if (isSuperWheel()) Connection::sendWheelCommand(wheelRequest("update_action"));
     return true;
 }
 
-void WheelDialog::updatePrizes() {
+void WheelDialog::chooseWheelAndPrizes(Wheel wanted) {
+    shownWheel_ = wanted;
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
     if (hasPaidSpin()) shownWheel_ = manager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
@@ -173,7 +173,7 @@ void WheelDialog::refresh() {
 
     // Get the current prizes.
     const Manager::Prizes previousPrizes = prizes_;
-    updatePrizes();
+    chooseWheelAndPrizes(shownWheel_);
     if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
 
     // If the prizes have changed, build the window again with a new wheel. Otherwise, only update the buttons.
@@ -319,23 +319,20 @@ void WheelDialog::storeOwnedAmounts() {
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
 }
 
-// Called when the server has answered a spin of the wheel of fortune. The wheel is still turning. There are two cases:
-// - The player has won a prize. The wheel stops at this prize.
-// - The server has refused the spin. The wheel stops, and a message asks the player to try again.
+// Called when the server has answered a spin of the wheel of fortune. The wheel is still turning.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    // Find the prize. Usually, the answer names it. If the answer to the previous spin was lost, the player may already have
-    // received a prize for that spin. findWonPrize() then returns this prize.
-    const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
+    // Usually, the answer names the prize that the player has won.
+    std::optional<std::size_t> prizeIndex = findNamedPrize(answer);
 
-    // An answer has arrived, so reset the flag for a lost answer. findWonPrize() reads this flag, so reset it only now.
-    wasLastAnswerLost_ = false;
+    // If it names no prize, the player may still have received one for the previous spin, whose answer was lost.
+    if (!prizeIndex && mayHaveUnseenPrize_) prizeIndex = findReceivedPrize();
+    mayHaveUnseenPrize_ = false;
 
     // If there is a prize, let the wheel stop at it.
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
 
-    // There is no prize. But the answer can contain new data about the wheel, for example that no free spins are left. Store
-    // these data.
-    wonPrizeIndex_.reset();
+    // There is no prize, because the server has refused the spin. But the answer can contain new data about the wheel, for
+    // example that no free spins are left. Store these data.
     if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
 
     // Stop the wheel, and ask the player to try again.
@@ -346,12 +343,11 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 // the player and the wheel.
 void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news) {
     // Let the wheel stop at the prize. After that, showPrize() shows the prize.
-    wasLastAnswerLost_ = false;
     wonPrizeIndex_ = prizeIndex;
     turnToPrize();
 
-    // Update the player's data, which now contains the prize. This also uses up the spin.
-    manager().onPrizeWon(kind, news);
+    // Update the player's data, which now contains the prize.
+    manager().useUpSpinAndStore(kind, news);
 
     // Count the spin for the quests of the device's game services. Free spins do not count. Also report the prize for the
     // statistics.
@@ -363,41 +359,30 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 }
 
 // Called if the server's answer to a spin was lost, for example because of a bad connection. The server may have given the player
-// a prize anyway. To find this out, this function loads the player's data again. If the player now has more gold, lives or
-// boosters than before the spin, they have won a prize.
+// a prize anyway. To find this out, loads the player's data again.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
-    wasLastAnswerLost_ = true; // until an answer arrives
-
-    // Called when all data are loaded. The game then already uses the player's new amounts of gold, lives and boosters.
-    // `wheelData` contains the data of the wheel.
-    const auto onLoaded = [this, kind](const rt::Value& wheelData) {
-        // Compare the new amounts with the amounts before the spin. If nothing has increased, the result is empty.
-        const std::optional<std::size_t> receivedPrize = findReceivedPrize();
-        if (receivedPrize) {
-            // The player has won a prize. The wheel can contain the same prize twice, and the comparison always finds the first
-            // one. The server knows at which one the wheel must stop. So use the server's prize if `wheelData` names it.
-            const std::optional<std::size_t> prizeNamedByServer = findNamedPrize(wheelData);
-            return onPrizeWon(kind, prizeNamedByServer.value_or(*receivedPrize), wheelData);
-        }
-
-        // The player has won nothing. Store the new data, stop the wheel, and ask the player to try again.
-        Connection::parseResponse(wheelData);
-        stopWheelWithMessage("wheel_stuck"_text);
-    };
-
-    // Called if the data could not be loaded either.
-    const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); };
-
-    // Load the player's data, and then the data of the wheel.
-    reloadPlayerAndWheel({this, failed}, {this, onLoaded});
+    mayHaveUnseenPrize_ = true; // until the game has found the prize, or until the next spin is answered
+    const auto loaded = [this, kind](const rt::Value& wheelData) { onPlayerReloaded(kind, wheelData); };
+    const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); }; // the data could not be loaded either
+    reloadPlayerAndWheel({this, failed}, {this, loaded});
 }
 
-// Returns the index of the prize that the player has won, or nothing if the server has refused the spin.
-std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) const {
-    if (const auto namedPrize = findNamedPrize(answer)) return namedPrize;
-    // `answer` names no prize. If an earlier response was lost, it may have named the prize. Then the player already has this
-    // prize.
-    return wasLastAnswerLost_ ? findReceivedPrize() : std::nullopt;
+// Called when the server's answer to a spin was lost, and the player's data were loaded again. Finds out whether the player has
+// won a prize. `wheelData`: the server's latest data about the wheel
+void WheelDialog::onPlayerReloaded(Spin kind, const rt::Value& wheelData) {
+    // If the player now has more gold, lives or boosters than before the spin, they have won a prize.
+    const std::optional<std::size_t> receivedPrize = findReceivedPrize();
+    if (!receivedPrize) {
+        // There is no prize yet. Store the data, and ask the player to try again. If the prize arrives later, the next spin finds
+        // it.
+        Connection::parseResponse(wheelData);
+        return stopWheelWithMessage("wheel_stuck"_text);
+    }
+
+    // Let the wheel stop at the prize. If the wheel contains the same prize twice, only the server knows the right one.
+    mayHaveUnseenPrize_ = false; // the player sees the prize now
+    const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize);
+    onPrizeWon(kind, prizeIndex, wheelData); // also stores the data
 }
 
 // Returns the prize that the server's response names, or nothing if it names none.

@@ -39,7 +39,7 @@ private:
     // Opens a wheel. If the wheel's prizes are unknown, destroys the window and returns false.
     bool open(Wheel wheel);
     bool isSuperWheel() const { return shownWheel_ == Wheel::Super; }
-    void updatePrizes();
+    void chooseWheelAndPrizes(Wheel wanted);
     Offer findOffer() const;
     void showOffer();
     const char* hintKey() const;
@@ -53,8 +53,8 @@ private:
     void storeOwnedAmounts();
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
+    void onPlayerReloaded(Spin kind, const rt::Value& wheelData);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
-    std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize() const;
     void stopWheelWithMessage(const char* textKey);
@@ -72,8 +72,8 @@ private:
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`
-    // True if the response to the last spin was lost. The server may have credited a prize anyway.
-    bool wasLastAnswerLost_ = false;
+    // True if the response to the last spin was lost. The player may have received a prize that they have not seen yet.
+    bool mayHaveUnseenPrize_ = false;
     rt::Weak<FortuneWheel> wheel_;
 };
 

@@ -18,7 +18,7 @@ namespace hollyfen {
 namespace {
 
 constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *errorRollingKey = "isErrorRolling",
-                     *promoShownKey = "_wasShowedPromo";
+                     *wasSuperWheelOpenedKey = "_wasShowedPromo";
 constexpr const char* paidSpinKey = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeSpins = Timestamp::DAY;
 constexpr int defaultMinLevel = 50, defaultFailCount = 4;
@@ -46,6 +46,7 @@ double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 10
 
 // -- the server's record
 
+// Returns nothing if the stored data belong to a player who was logged in before.
 rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
 
 // Called when the server has sent data about the wheel of fortune. Stores the data, and updates the wheel and its button on the
@@ -53,21 +54,18 @@ rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlay
 void WheelOfFortuneManager::setData(const rt::Value& news) {
     if (!news.isRecord()) return;
 
-    // Delete the old data in these two cases:
-    // - `news` contains all data, so it replaces the old data.
-    // - The old data belong to a player who was logged in before. `data_` still contains them, but data() returns nothing.
-    const bool isComplete = news.has("prizes");
-    if (isComplete || !data().exists()) data_ = rt::Value::record();
+    // Delete the old data if `news` replaces all of them, or if they belong to a player who was logged in before.
+    const bool isComplete = news.has("prizes"), hasPlayerChanged = dataOwner_ != currentPlayerId();
+    if (isComplete || hasPlayerChanged) data_ = rt::Value::record();
 
-    // Store the new values. They belong to the current player.
+    // Store the new values.
     dataOwner_ = currentPlayerId();
     for (const auto& [name, value] : news.members()) data_.set(name, value);
 
-    // From time to time, the server offers the super wheel, which has better prizes. When the player wins a level during an
-    // offer, the game opens the super wheel, but only once. The setting `promoShownKey` is true if this has happened. When the
-    // offer has ended, reset the setting for the next offer.
-    const bool hasSuperWheelOffer = data_["action"].isRecord();
-    if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false);
+    // Sometimes, the server offers a super wheel with better prizes. The game opens it after a won level, but only once during
+    // each offer. If there is no offer now, the game may open the super wheel again during the next offer.
+    const bool isSuperWheelOffered = data_["action"].isRecord();
+    if (!isSuperWheelOffered) SharedManager::setSetting(settingsGroup, wasSuperWheelOpenedKey, false);
 
     // Show the new data.
     if (WheelDialog::isOpen()) WheelDialog::existingInstance()->refresh();
@@ -99,7 +97,7 @@ void WheelOfFortuneManager::useUp(Spin spin) {
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpinKey, false}}));
 }
 
-void WheelOfFortuneManager::onPrizeWon(Spin spin, const rt::Value& answer) {
+void WheelOfFortuneManager::useUpSpinAndStore(Spin spin, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     useUp(spin);
     Connection::parseResponse(answer);
@@ -144,11 +142,11 @@ void WheelOfFortuneManager::checkWinLevel() {
     failureCount_ = 0; // `checkFailLevel` counts how often in a row the player has lost a level
     callWhenWheelDataIsLoaded([this] {
         // Do nothing if the player's level is too low, if there is no offer, or if the player has already seen it.
-        const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, promoShownKey).boolean();
+        const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, wasSuperWheelOpenedKey).boolean();
         if (!isLevelForSuperWheel() || !canOfferSuperWheel() || wasShownInThisOffer) return;
 
         // Open the super wheel, and remember this.
-        SharedManager::setSetting(settingsGroup, promoShownKey, true);
+        SharedManager::setSetting(settingsGroup, wasSuperWheelOpenedKey, true);
         WheelDialog::getInstance().showSuperWheel();
     });
 }

@@ -50,8 +50,8 @@ public:
     int freeSpins() const { return data()["free_tries"].integer(); }
     int spinPrice() const { return data()["price"].integer(); }
 
-    // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
-    void onPrizeWon(Spin spin, const rt::Value& answer);
+    // Must be called when the player has won a prize. Uses up the spin and applies the server's response.
+    void useUpSpinAndStore(Spin spin, const rt::Value& answer);
     // Must be called when the server has refused to give a prize for a spin. Applies the server's response. Also uses up the
     // spin, unless the offer of the super wheel has ended.
     void onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer);
