@@ -111,8 +111,7 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(margin(), freeHeight / 2);
 
-    // Place the gold display. On a long screen, there is more than enough space above the field. The gold display then begins
-    // further down, at the same height as the hint panel.
+    // Place the gold display. It begins at the same height as the hint panel, but at least one gap below the edge of the screen.
     const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 

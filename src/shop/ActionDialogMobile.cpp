@@ -66,7 +66,8 @@ void ActionDialogMobile::refresh() {
         hideForced();
 }
 
-// Fills the window that shows the shop's items on sale. Called when all parts of the window have just been created.
+// Fills the window that shows the shop's items on sale. Called when the window opens, and whenever all its parts were created
+// again, for example because a sale has ended.
 void ActionDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));

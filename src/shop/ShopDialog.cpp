@@ -80,7 +80,7 @@ void ShopDialog::show() {
 // Called when the shop opens, and when it must be built again, for example because a sale has ended. Fills the window with a card
 // for each item.
 void ShopDialog::fillLayout() {
-    // While the shop was opening, this flag kept the map from opening a level. Now the shop covers the map.
+    // While the shop was opening, this flag kept the map from opening a level. From now on, the shop's window prevents this.
     MainPanel::isShowingPopup = false;
 
     // Show the title and the player's gold. The button beside the gold opens the bank, which sells gold.

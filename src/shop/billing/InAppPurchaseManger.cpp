@@ -224,7 +224,7 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id})); // false if the call has thrown an exception
     if (hasCallSucceeded) return; // the store asks the player to pay, and reports the result as an event
 
-    // The call has failed. The store may already have reported this as an event, which has ended the order.
+    // The call has failed. But the store may already have reported a result as an event, which has ended the order.
     const bool hasOrderEnded = !isPlayerWaitingFor(id);
     if (hasOrderEnded) return;
 

@@ -373,8 +373,8 @@ void WheelDialog::onPlayerReloaded(Spin kind, const rt::Value& wheelData) {
     // If the player now has more gold, lives or boosters than before the spin, they have won a prize.
     const std::optional<std::size_t> receivedPrize = findReceivedPrize();
     if (!receivedPrize) {
-        // There is no prize yet. Store the data, and ask the player to try again. If the prize arrives later, the next spin finds
-        // it.
+        // There is no prize yet. Store the data, and ask the player to try again. If the prize arrives during the next spin,
+        // onSpinAnswer() can find it.
         Connection::parseResponse(wheelData);
         return stopWheelWithMessage("wheel_stuck"_text);
     }
