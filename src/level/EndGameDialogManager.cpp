@@ -73,8 +73,8 @@ struct EndedLevel {
 };
 EndedLevel endedLevel;
 
-// The player who was logged in when reportLevelResult() was called. Not a part of `endedLevel`, because the server may only
-// respond after the next level has ended.
+// The player who was logged in when reportLevelResult() was called. Not a part of `endedLevel`, because the server's response
+// can come after the next level has ended.
 struct ReportingPlayer {
     std::string id;
     int level = 0; // the level that the player had reached before the report

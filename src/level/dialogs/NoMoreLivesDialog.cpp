@@ -70,10 +70,10 @@ void NoMoreLivesDialog::fillLayout() {
     const bool canAskFriends = canHaveFriends && isOnline;
     setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
-    areButtonsDisabled_ = false; // new buttons are enabled
 
-    fillOffer(); // the amulet of life
-    showLives(); // as hearts; also disables the buttons if the player has all lives
+    fillOffer();                 // the amulet of life
+    areButtonsDisabled_ = false; // the buttons are new, so they are enabled
+    showLives();                 // as hearts; also disables the buttons if the player has all lives
 }
 
 // Shows the player's lives as a row of five hearts. Called every second, and whenever the number of lives may have changed.

@@ -42,7 +42,7 @@ void CheckmarkCounter::startAnim() {
         showFinalPicture();
     });
 
-    // The glow grows and turns. Then it returns to its old size, until the simple picture replaces it.
+    // The glow grows and turns. Then it shrinks again, until the simple picture replaces it.
     clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete([this] {
         rt::clock().tween(glow_.get(), glowShrinkSeconds, ease).scaleTo(glowScale).rotateTo(0);
     });

@@ -71,7 +71,7 @@ void GamePanel::createBoosters() {
         if (!button->hasPicture()) continue; // the player cannot tap a button without a picture
 
         // When the player taps the button, use or select the booster. Ignore the tap during the bonus round (MegaHarvest). Also
-        // ignore it if the buttons have just moved, because the player then hits the wrong button.
+        // ignore it if the buttons have just moved, because the player may then hit the wrong button.
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
             const bool isTap = static_cast<rt::TouchEvent&>(event).began();
             if (isTap && !MegaHarvest::isActive() && !haveButtonsJustMoved()) proceedTouch(booster);
