@@ -99,19 +99,35 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// The server has sent the account's data, `answer`, which may contain progress from another device. Combines it with the progress
-// from this device. The next request uploads the result, or sends the player's command.
+// The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
+// device to it, and continues with the next request.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
-    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // this command only exchanges the progress
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    // Without the account's data, the next upload could delete progress from another device.
-    const bool isUploadDangerous = hasUnsentProgress && !containsPlayerData(answer);
-    parseResponse(answer); // writes the answer into the save, even if the command fails in the next line
-    if (isUploadDangerous) throwUnlessAccountIsEmpty(answer);
+    // The server may not know all of this yet, for example a level that was won without a connection.
+    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
+    if (hasUnsentProgress)
+        continueWithUpload(answer);
+    else
+        continueWithCommand(answer);
+}
+
+// The game will upload the save, because the server does not know the player's whole progress yet. `answer` must contain the
+// account's data, so that the upload deletes no progress from another device.
+void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
+    if (hasBlockingError(answer)) return endWithAnswer(answer);
+    const bool isAccountDataMissing = !containsPlayerData(answer);
+    parseResponse(answer); // writes the answer into the save, even if the next line ends the command
+    if (isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
+    sendNextRequest();
+}
+
+// The game and the server have exchanged the player's progress. The next request sends the player's command.
+void Connection::AccountCommand::continueWithCommand(const rt::Value& answer) {
+    const bool isFinished = name_ == COMMAND_UP; // this command only exchanges the player's progress
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
+    parseResponse(answer); // writes the answer into the save
     sendNextRequest();
 }
 
@@ -129,10 +145,7 @@ void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answ
 void Connection::AccountCommand::onSaveUploaded(rt::Value answer, const rt::Value& save) {
     const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
     mergeAfterUpload(answer, isPlayerDataIntact);
-    const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    parseResponse(answer); // writes the answer into the save
-    sendNextRequest();
+    continueWithCommand(answer);
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the

@@ -42,6 +42,8 @@ private:
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void onServerDataFetched(rt::Value answer, const rt::Value& save);
+    void continueWithUpload(const rt::Value& answer);
+    void continueWithCommand(const rt::Value& answer);
     static void throwUnlessAccountIsEmpty(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, const rt::Value& save);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;

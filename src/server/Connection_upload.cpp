@@ -59,7 +59,6 @@ struct Connection::GuestUpload {
     static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
     rt::HttpRequest createDataRequest();
     void addServerChanges(const std::string& text, int status);
-    static void throwUnlessServerSeemsEmpty();
     void startUpload(const rt::Value& guestSave);
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
@@ -225,16 +224,18 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// The game wants to upload the guest's save. But the server may have data that is missing in this save, for example a purchase,
-// and the upload would delete this data. So the game has first asked the server for its data. `text` is the answer.
+// The game will upload the guest's save. The server may have data that is missing in this save, for example a purchase, and the
+// upload would delete this data. So the game has first asked the server for its data. `text` is the answer.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
     dataRequest->handleAnswer(text, status); // adds the missing data to the save
-
-    // If the answer does not contain the data, the upload fails with an exception, unless the server seems to have no data.
     const rt::Value save = loadGuestSave();
-    const bool isDataStillMissing = mayLackServerChanges(save);
-    if (isDataStillMissing) throwUnlessServerSeemsEmpty();
+    const bool isSaveComplete = !mayLackServerChanges(save);
+    if (isSaveComplete) return startUpload(save);
 
+    // The answer does not contain the guest's data, so the upload fails with an exception. But after several such answers in a
+    // row, the server probably has no data of this guest. Then the upload cannot delete anything.
+    const bool isServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
+    if (!isServerEmpty) throw std::runtime_error("the response does not contain the guest's data");
     startUpload(save);
 }
 
@@ -243,12 +244,6 @@ void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
     markAsComplete(guestSave);
     dataRequest = nullptr; // the next answer belongs to the upload
     ServerLoader::getInstance().repeatRequest();
-}
-
-// Called if the server's answer does not contain the guest's data. After several such answers, the server seems to have no data.
-void Connection::GuestUpload::throwUnlessServerSeemsEmpty() {
-    const bool seemsServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
-    if (!seemsServerEmpty) throw std::runtime_error("the response does not contain the guest's data");
 }
 
 void Connection::GuestUpload::onFailed() const {
@@ -270,17 +265,17 @@ void Connection::uploadGuestSaveIfOutdated() {
     hasGuestSentCommand = true; // the caller sends a command next
 }
 
+bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); }
+
 KnownServerData& Connection::guestSaveOnServer() {
     static KnownServerData copy;
     return copy;
 }
 
-bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); }
-
 // -- the guest's choice between the save on this device and the save of another device
 
-// Called when a guest (a player without a login) has played on two devices, and their saves differ. Lets the guest choose one of
-// the two saves. `answer["save"]` is the save of the other device, which the server has sent.
+// Called when the player has played on two devices without a login, and the saves on these devices differ. Lets the player choose
+// one of the two saves. `answer["save"]` is the save of the other device, which the server has sent.
 void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!"); // "rewrite" is the server's word for this case
 
@@ -288,16 +283,15 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
 
-    // The guest cannot choose a damaged save, so leave both saves as they are.
+    // The player cannot choose a damaged save, so leave both saves as they are.
     if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // A guest must not get an account's progress. The save server does not need this save, because the game server stores the
-    // progress of all accounts.
-    const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" for a guest
+    // Without a login, the player cannot choose the save of an account. They continue with the save on this device.
+    const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" if there is no account
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
-        return keepDeviceSave(); // uploads this device's save, which replaces the other one
+        return keepDeviceSave();
     }
 
     openSaveDialog(otherSave, answer["device_is_tablet"]);
@@ -313,6 +307,8 @@ void Connection::GuestUpload::openSaveDialog(const rt::Value& otherSave, const r
     if (!mustWaitForMap) SyncDialog::checkRewriteFromServer(); // opens the dialog
 }
 
+// The player continues with the save on this device. Uploads it, so that it replaces the other device's save on the save server.
+// If the other save belongs to an account, the account loses nothing: the game server stores the progress of all accounts.
 void Connection::GuestUpload::keepDeviceSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
     Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
@@ -324,12 +320,13 @@ void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together; // writes all changes to the disk at the end of this function
 
-    keepIdsOfThisDevice(otherSave);         // the servers know the guest by these ids
-    replaceSave(otherSave, PellSocApi::NO); // replaces the guest's save, not that of an account
+    // Replace the guest's save on this device. The device also has a save for each social network, and these stay as they are.
+    keepIdsOfThisDevice(otherSave); // the servers know the guest by these ids
+    replaceSave(otherSave, /*network=*/PellSocApi::NO);
 
-    // If the player has logged in while the dialog was open, the game shows the account's progress.
-    const bool isGuestPlaying = PellSocApi::isNO();
-    if (!isGuestPlaying) return;
+    // Show the new progress, unless the player has logged in while the dialog was open.
+    const bool hasLoggedIn = !PellSocApi::isNO();
+    if (hasLoggedIn) return;
     showGuestSave();
     if (Map::hasInited) updateMapAfterDialog();
 }

@@ -46,10 +46,10 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     // answer.
     addChangesUnknownToServer(answer);
 
-    // The game may upload the save again, which replaces the server's copy. But if the answer to an earlier command was lost, the
-    // save may lack a bought item. The game then needs an answer with all data first.
-    const bool mayLackBoughtItem = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayLackBoughtItem) markAsSafeToUpload(save);
+    // With this answer, the save contains everything that the server has changed. But if the answer to an earlier command was
+    // lost, for example to a purchase, only an answer with all data contains the bought item.
+    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
+    if (isSaveComplete) markAsComplete(save);
 
     endWithAnswer(answer); // writes the answer into the save
 }
@@ -82,7 +82,7 @@ void Connection::GuestCommand::markAsNotCarriedOut() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markAsSafeToUpload(save); // the game has made the same changes as the server
+    markAsComplete(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

@@ -86,7 +86,7 @@ rt::Value selectDataToRemember(const rt::Value& data) {
 
 // Each lost answer adds versions at the end of the list. If there are too many, keeps only the first one, which is right if the
 // server has received none of the commands, and the newest ones.
-void keepFirstAndNewestVersions(rt::Value& list) {
+void limitVersionCount(rt::Value& list) {
     rt::Value::Items& versions = list.items();
     const int surplus = int(versions.size()) - maxVersions;
     if (surplus > 0) versions.erase(versions.begin() + 1, versions.begin() + 1 + surplus);
@@ -95,7 +95,7 @@ void keepFirstAndNewestVersions(rt::Value& list) {
 } // namespace
 
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreportedUses)
-    : versions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
+    : possibleVersions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreportedUses) {
         rt::Value booster = SaveRecord::boosterEntry(asRecord()["user_boosters"], id);
         if (booster.exists()) booster.set("count", booster["count"].integer() + 1);
@@ -104,11 +104,13 @@ KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& 
 
 KnownServerData KnownServerData::eitherOf(const KnownServerData& one, const KnownServerData& other) {
     KnownServerData both = one;
-    both.versions_.insert(both.versions_.end(), other.versions_.begin(), other.versions_.end());
+    both.possibleVersions_.insert(both.possibleVersions_.end(), other.possibleVersions_.begin(), other.possibleVersions_.end());
     return both;
 }
 
 // -- the copy of the server's data in the save
+
+void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
 
 void KnownServerData::markAsSynchronized(rt::Value save) {
     save.set("lostNetOnSoc", false);
@@ -119,27 +121,25 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
     KnownServerData stored;
     const rt::Value versions = save[knownServerDataKey].copy();
     // Older versions of the game stored a single record instead of a list.
-    stored.versions_ = versions.isRecord() ? rt::Value::Items{versions} : versions.items();
+    stored.possibleVersions_ = versions.isRecord() ? rt::Value::Items{versions} : versions.items();
     return stored;
 }
 
-void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
-
-// Stores in `save` how much gold, lives and boosters the server has. The game later compares the save with this note, to find out
-// what the server does not know yet.
+// Stores in `save` how much gold, lives and boosters the player has on the server.
+//
+// Usually, the game knows this exactly. But if the server's answer to a purchase was lost, the server may have carried out the
+// purchase or not. `possibleVersions_` then contains the server's data for both cases, and the function stores both.
 void KnownServerData::writeTo(rt::Value& save) const {
-    if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
+    const bool isServerDataUnknown = possibleVersions_.empty();
+    if (isServerDataUnknown) return removeFrom(save); // removes what an earlier call has stored
 
-    // Usually, there is only one version of the server's data. But if the answer to a purchase was lost, there are two: with the
-    // purchase and without it.
     rt::Value storedVersions = rt::Value::list();
-    for (const rt::Value& version : versions_) {
+    for (const rt::Value& version : possibleVersions_) {
         const rt::Value storedVersion = selectDataToRemember(version); // gold, lives, boosters and the like
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion.copy());
     }
-    keepFirstAndNewestVersions(storedVersions); // after many lost answers, the list would be too long
-
+    limitVersionCount(storedVersions); // so that the save does not grow with each lost answer
     save.set(knownServerDataKey, storedVersions);
 }
 
@@ -147,9 +147,9 @@ void KnownServerData::writeTo(rt::Value& save) const {
 
 KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt::Value version)>& change) const {
     KnownServerData changed;
-    for (const rt::Value& version : versions_) {
-        changed.versions_.push_back(version.copy());
-        change(changed.versions_.back());
+    for (const rt::Value& version : possibleVersions_) {
+        changed.possibleVersions_.push_back(version.copy());
+        change(changed.possibleVersions_.back());
     }
     return changed;
 }
@@ -171,26 +171,27 @@ KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const 
 
 KnownServerData KnownServerData::withLowestAmounts() const {
     KnownServerData lowest;
-    lowest.versions_ = {LikelyServerData::withLowestAmounts(versions_)};
+    lowest.possibleVersions_ = {LikelyServerData::withLowestAmounts(possibleVersions_)};
     return lowest;
 }
 
 // -- comparing the server's data
 
 bool KnownServerData::matches(const rt::Value& save) const {
-    if (versions_.empty() || !save["user_boosters"].isList() || !save["levels"].isList()) return false;
-    return std::ranges::all_of(versions_, [&save](const rt::Value& version) { return hasSameData(version, save); });
+    if (possibleVersions_.empty() || !save["user_boosters"].isList() || !save["levels"].isList()) return false;
+    return std::ranges::all_of(possibleVersions_, [&save](const rt::Value& version) { return hasSameData(version, save); });
 }
 
 int KnownServerData::differenceFrom(const rt::Value& answer) const {
     int lowest = std::numeric_limits<int>::max();
-    for (const rt::Value& version : versions_) lowest = std::min(lowest, LikelyServerData::differenceScore(version, answer));
+    for (const rt::Value& version : possibleVersions_)
+        lowest = std::min(lowest, LikelyServerData::differenceScore(version, answer));
     return lowest;
 }
 
 bool KnownServerData::hasMoreProgressThan(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
-    return std::ranges::all_of(versions_, [&](const rt::Value& version) {
+    return std::ranges::all_of(possibleVersions_, [&](const rt::Value& version) {
         const int goldAfterPayment = version["user"]["coins"].integer() - price;
         const bool lacksGold = user.has("coins") && user["coins"].integer() < goldAfterPayment;
         return lacksGold || LikelyServerData::hasLowerLevel(answer, version);
@@ -200,11 +201,11 @@ bool KnownServerData::hasMoreProgressThan(const rt::Value& answer, int price) co
 // `answer` will replace the data in the save. So adds to it what the player has won and spent on this device since the server had
 // the data in this object.
 void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save) const {
-    const bool isServerDataUnknown = versions_.empty();
+    const bool isServerDataUnknown = possibleVersions_.empty();
     if (isServerDataUnknown) return removePlayerData(answer); // the save then keeps its own data
     // Up to this level, both `save` and `answer` already contain the free boosters that the player gets for new levels.
     const int commonLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    const rt::Value serverDataBefore = LikelyServerData::findDataBefore(answer, versions_, commonLevel);
+    const rt::Value serverDataBefore = LikelyServerData::findDataBefore(answer, possibleVersions_, commonLevel);
     SaveMerge::addLocalChanges(answer, serverDataBefore, save);
 }
 

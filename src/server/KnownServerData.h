@@ -51,9 +51,9 @@ public:
     static void removeFrom(rt::Value& save);
     void writeTo(rt::Value& save) const;
 
-    explicit operator bool() const { return !versions_.empty(); }
+    explicit operator bool() const { return !possibleVersions_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
-    rt::Value asRecord() const { return versions_.empty() ? rt::Value() : versions_.front(); }
+    rt::Value asRecord() const { return possibleVersions_.empty() ? rt::Value() : possibleVersions_.front(); }
 
     // The next functions return the server's data after a change.
     KnownServerData updatedWith(const rt::Value& answer) const; // after the server has sent `answer`
@@ -86,7 +86,7 @@ private:
     KnownServerData withChangedVersions(const std::function<void(rt::Value version)>& change) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
-    rt::Value::Items versions_;
+    rt::Value::Items possibleVersions_;
 };
 
 } // namespace hollyfen

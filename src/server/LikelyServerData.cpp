@@ -4,6 +4,7 @@
 #include "server/SaveRecord.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -29,7 +30,7 @@ rt::Value broughtUpToDate(const rt::Value& version, int reachedLevel = 0) {
 
 // Returns how much `version` differs from the server's answer. The result is very high if the answer contains a lower level,
 // because the player's level never decreases.
-int differenceOrPenalty(const rt::Value& version, const rt::Value& answer) {
+int differenceBetween(const rt::Value& version, const rt::Value& answer) {
     const int penalty = LikelyServerData::hasLowerLevel(answer, version) ? 1000 : 0;
     return LikelyServerData::differenceScore(version, answer) + penalty;
 }
@@ -56,50 +57,53 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Returns the amount of gold that the server probably had before it sent `answer`. `amountIn` reads the gold from a version or
-// from the answer. With a different `amountIn`, the function does the same for the lives or for a kind of booster.
+// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
+// Returns the lowest likely amount of gold. `amountIn` reads the gold from a version. It can also read the lives or the number of
+// boosters instead.
 //
-// Each of the `versions` contains an amount that the server may have had. If several amounts are likely, returns the lowest one,
-// in favour of the player: whatever the save on this device contains above this amount is later added to the account.
+// An amount is likely if it comes from a version that is marked as most likely, or if the server's next answer also contains it.
 template <class AmountIn>
-int likelyAmountBefore(const rt::Value& answer, const std::vector<Version>& versions, const AmountIn& amountIn) {
-    std::vector<int> likelyAmounts;
+int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+    const int amountInAnswer = amountIn(answer);
+    int lowest = std::numeric_limits<int>::max();
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isSameInAnswer = amount == amountIn(answer);
-        if (version.isMostLikely || isSameInAnswer) likelyAmounts.push_back(amount);
+        const bool isLikely = version.isMostLikely || amount == amountInAnswer;
+        if (isLikely) lowest = std::min(lowest, amount);
     }
-    return std::ranges::min(likelyAmounts);
+    return lowest;
 }
 
-// After a lost answer, the game does not know which data the server has. So there are several possible `versions` of this data,
-// for example with and without the player's last purchase. Returns the data that the server probably had before it sent `answer`.
+// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
+// Combines them: the result contains the lowest amounts of gold, lives and boosters that are likely after the server's next
+// answer, `answer`. Everything above these amounts counts as won on this device, so the player gets too much rather than too
+// little.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
-    // Choose the amounts of gold and lives, the level and the like.
+    // Set the level, the gold, the lives and the like.
     for (const char* const member : LikelyServerData::comparedUserMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        combined["user"].set(member, likelyAmountBefore(answer, versions, amountIn));
+        combined["user"].set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
 
-    // Choose the number of boosters of each kind that occurs in one of the versions.
+    // Set the number of boosters of each kind that occurs in one of the versions.
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, likelyAmountBefore(answer, versions, countIn));
+            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
         }
     return combined;
 }
 
-// After a lost answer, the game does not know which data the server has. So there are several possible `versions` of this data,
-// for example with and without the player's last purchase. Marks the version that is most similar to the server's next answer,
-// because it is probably the right one. If several versions are equally similar, marks all of them.
+// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
+// Marks the version that is most similar to the server's next answer, because it is probably the right one. If several versions
+// are equally similar, marks all of them.
 std::vector<Version> markMostLikelyVersions(const rt::Value::Items& versions, const rt::Value& answer) {
     std::vector<int> differences;
-    for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
+    for (const rt::Value& version : versions) differences.push_back(differenceBetween(version, answer));
     const int smallestDifference = std::ranges::min(differences);
 
     std::vector<Version> markedVersions;

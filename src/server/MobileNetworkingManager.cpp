@@ -75,8 +75,8 @@ void reportInstallation() {
     });
 }
 
-// Shows the player that there are sales. The code calls a sale an "action".
-void announceSales() {
+// Shows the player on the map that there are sales. The code calls a sale an "action".
+void announceSalesOnMap() {
     Actions::checkActions();      // sales of items
     SeedPacksList::checkAction(); // sales of gold
 }
@@ -241,17 +241,19 @@ void MobileNetworkingManager::checkConnectionType() {
 // Called once at the start of the game, when the sign-in to the device's game services has ended or is not possible. Sends the
 // first requests to the servers, and opens the first windows.
 void MobileNetworkingManager::continueStart() {
-    const bool hasAccount = hasEverLoggedIn();
-    if (hasAccount)
-        enableLoginAfterOutages(); // logs the player in again whenever a lost internet connection returns
+    // During a login, the game asks the servers for sales and the like. A player who has never logged in needs them now.
+    const bool hasNeverLoggedIn = !hasEverLoggedIn();
+    if (hasNeverLoggedIn)
+        sendFirstRequestsOfGuest();
     else
-        sendFirstRequestsOfGuest(); // asks for sales and the like; for a player with an account, the next login does this
+        enableLoginAfterOutages(); // repeats the login whenever a lost internet connection returns
 
-    // Open the first windows in the menu.
     StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old
+
+    // Show the sales. If the server has not sent them yet, the window in the menu opens later.
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
-    if (!isNewPlayer) announceSales();
-    openSalesWindowInMenu(); // or opens it later, when the server has sent the sales
+    if (!isNewPlayer) announceSalesOnMap();
+    openSalesWindowInMenu();
 }
 
 void MobileNetworkingManager::sendFirstRequestsOfGuest() {

@@ -252,21 +252,19 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
         logInIfOnline(network);
 }
 
-// Logs the player in to the social network. The player is waiting, and cannot tap anything. `unlockGame` ends this waiting.
+// Logs the player in to the social network. Until the login has ended, the player must wait, and cannot tap anything.
 void MobileNetworkingManager::logInIfOnline(const std::string& network) {
-    // Without an internet connection, nothing changes. `continueWithSameSave` calls `unlockGame` after two seconds.
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
-        return continueWithSameSave();
+        return continueWithSameSave(); // lets the player continue as before
     }
 
-    // Start the login. When it has ended, the game calls `unlockGame`. If the login cannot start, call it here.
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
-        logIn(network);
+        logIn(network); // lets the player continue at the end of the login
     } catch (const std::exception& error) {
         Log::e("connectTo:: error", error);
-        unlockGame();
+        unlockGame(); // lets the player continue, because the login could not start
     }
 }
 
@@ -473,7 +471,8 @@ void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams
     // called any more.
     loginStepOwner = std::make_unique<rt::Owner>();
 
-    // When the first friends have arrived, the others can still take some time. The spinner would hide itself too early.
+    // While the player waits, they see a spinner that disappears after seven seconds. Loading can take longer. So show the
+    // spinner longer when the first friends have arrived.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), showSpinnerLonger);
 
     // Start to load the data. `onLoaded` is called at the end.

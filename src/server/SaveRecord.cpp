@@ -167,14 +167,12 @@ void removeExtraVipSubscriptions(rt::Value& record) {
 
 } // namespace
 
-// Called before the game copies new data into the player's save. Removes everything from the new data that would damage the save,
-// for example a negative amount of gold.
-// - record: the new data, usually a server's answer. The function changes the caller's record, not a copy.
-// - save: the player's save, which gets the data later. It is only needed for the check of empty lists.
+// `record` contains new data about the player, usually from a server. The game will copy it into the player's save. So removes
+// everything from `record` that would damage the save, for example a negative amount of gold.
 //
-// The three main parts of the data are the record "user", the list of boosters and the list of levels. Returns false if one of
-// them was removed.
-bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
+// The main parts of the data are the record "user", the list of boosters and the list of levels. Returns false if one of these
+// parts was removed completely.
+bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) {
     const int mainPartsBefore = countMainParts(record); // 0 to 3, because an answer may contain only some of them
 
     // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
@@ -186,8 +184,8 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     removeInvalidNumbers(user, userRanges);
     removeInvalidPlayCounts(user);
 
-    // Remove the lists of levels, boosters and friends if they contain invalid entries. Also remove an empty list if the save has
-    // won levels or boosters, because the empty list would delete them.
+    // Remove each list that contains an invalid entry. Also remove an empty list if `save` contains levels or boosters that the
+    // player would lose.
     removeInvalidLists(record, save);
     removeExtraVipSubscriptions(record); // a player can have only one VIP subscription
 
@@ -196,7 +194,7 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
 }
 
 bool SaveRecord::isComplete(const rt::Value& save) {
-    const rt::Value checked = save.copy();
+    rt::Value checked = save.copy();
     return removeInvalidMembers(checked) && checked["user"].has("level") && checked["user"].has("coins");
 }
 

@@ -16,7 +16,7 @@ public:
     // Removes invalid members from `record`, which is a server's answer or a save. Also removes an empty list of levels or
     // boosters if `save` contains won levels or boosters that the empty list would replace. Returns false if `user`,
     // `user_boosters` or `levels` was removed.
-    static bool removeInvalidMembers(rt::Value record, const rt::Value& save = {});
+    static bool removeInvalidMembers(rt::Value& record, const rt::Value& save = {});
     static bool isComplete(const rt::Value& save); // true if `save` is valid and complete, so that it can replace another save
 
     static void refillLives(rt::Value user); // adds the lives that have refilled since the time stored in `life_time`

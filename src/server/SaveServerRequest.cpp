@@ -56,8 +56,8 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     // Add the other fields. Some of them are needed only for certain requests.
     if (!socialNetwork.empty()) form.set("social", socialNetwork);
     if (replacesOtherSave) form.set("rewrite", 1); // the server must replace its copy, even if it comes from another device
-    const bool isUpgradeCheck = method == Connection::MOBILE_METHOD_CHECK_UPGRADE;
-    form.set(isUpgradeCheck ? "from_gs" : "gs_uid", gameServiceId); // the server expects different names for the same id
+    const bool isLogin = method == Connection::MOBILE_METHOD_CHECK_UPGRADE; // true if the player has just logged in
+    form.set(isLogin ? "from_gs" : "gs_uid", gameServiceId); // after a login, the server expects a different name for this id
     addDeviceData(form);
     form.set("sig", signature(method, saveText)); // with this checksum, the server can check the request
     if (!statisticsId.empty()) form.set("third_party_id", statisticsId);
@@ -80,7 +80,8 @@ SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& meth
     const bool isError = !content.isRecord() || content["error"].exists();
 
     // `removeInvalidMembers` returns false if it finds invalid data. It gets a copy, because this is only a check.
-    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(content.copy());
+    rt::Value checkedContent = content.copy();
+    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(checkedContent);
     return {content, isAccepted};
 }
 

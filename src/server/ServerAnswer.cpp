@@ -19,23 +19,25 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If there is none, the
-// answer is empty, and `onEnded` must carry out the command itself. For example, it adds the item to the player's save. If the
-// game cannot apply the server's answer, it calls `onEnded` again, with an empty answer.
+// Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If there is no usable
+// answer, calls `onEnded` with an empty answer. `onEnded` must then carry out the command itself, for example add the item to the
+// player's save.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
 
+    // Called when the server has answered. `onEnded` applies the answer. If the answer is damaged, this empties `answer` and
+    // throws an exception. The command then fails, and the next function is called.
     options.onAnswer = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
         onEnded(*answer);
     };
 
-    // Called if there is no usable answer, or if `onEnded` has thrown an exception.
+    // Called if the command has failed, or if the server has refused it.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool wasAnswerUsed = answer->exists(); // false if there is none, or if the game could not apply it
-        if (!wasAnswerUsed) onEnded(*answer);
+        const bool isAnswerEmpty = !answer->exists(); // otherwise `onEnded` has already used the answer
+        if (isAnswerEmpty) onEnded(*answer);
     };
     options.onFailed = failed;
 

@@ -34,6 +34,14 @@ std::string formField(const rt::HttpRequest& request, std::string_view name) {
     return field == request.form.end() ? std::string() : field->second;
 }
 
+// Returns a progress callback for `rt::Http`, which calls `onSent` just before the request is sent.
+rt::Http::ProgressCallback callWhenSent(std::function<void()> onSent) {
+    return [onSent = std::move(onSent)](double receivedBytes, double) {
+        const bool isAboutToBeSent = receivedBytes == 0; // `rt::Http` reports this before it sends the request
+        if (isAboutToBeSent && onSent) onSent();
+    };
+}
+
 // The game may have blocked the screen until the end of a request, for example of a purchase.
 void unblockScreen() {
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
@@ -153,16 +161,9 @@ void ServerLoader::load(const QueuedRequestPtr item) {
     const rt::HttpRequest request = item->buildRequest();
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
 
-    // Some requests have a callback `onSent`. It must be called just before the request is sent. At this moment, `rt::Http`
-    // reports 0 received bytes. Later, it calls this function again while the answer arrives.
-    const auto onProgress = [item](double receivedBytes, double) {
-        const bool isAboutToBeSent = receivedBytes == 0;
-        if (isAboutToBeSent && item->onSent) item->onSent();
-    };
-
     // Send the request.
-    item->requestId = rt::http().send(
-        request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
+    const auto onEnded = [this, item](const rt::HttpResult& result) { finishRequest(item, result); };
+    item->requestId = rt::http().send(request, this, onEnded, callWhenSent(item->onSent));
 }
 
 // Called when the server has answered a request, or when the request has failed.
@@ -174,8 +175,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     callHandlersAndContinue(item, result);
 }
 
-// Called when a request has ended. If its server has not responded to two requests in a row, marks all requests in the queue for
-// this server. They must fail without being sent. Otherwise, the player would have to wait for each of them.
+// Called when a request has ended. If its server has not responded to two requests in a row, marks all waiting requests to this
+// server as hopeless. They will fail without being sent, so that the player does not have to wait for each of them.
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     // Count the timeouts. If a request ends in another way, start again from 0. If the game could not even create the request,
     // this says nothing about the server.
@@ -186,7 +187,11 @@ void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTime
         isServerDown = timeoutsInARow >= 2;
     }
 
-    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
+    // Requests to other servers are not hopeless. The game will send them.
+    for (const QueuedRequestPtr& request : queue_) {
+        const bool isForSameServer = request->server == ended.server;
+        request->isHopeless = isServerDown && isForSameServer;
+    }
 }
 
 // Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.

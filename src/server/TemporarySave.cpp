@@ -31,7 +31,7 @@ KnownServerData TemporarySave::newPlayerData() {
 
 bool TemporarySave::isValidLoginAnswer(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
-    const rt::Value validData = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
+    rt::Value validData = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
     const bool areListsValid = SaveRecord::removeInvalidMembers(validData);
     const bool isUserValid = validData["user"].members().size() == answer["user"].members().size(); // nothing was removed
     const bool isDamaged = !areListsValid || !isUserValid;

@@ -49,18 +49,18 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }
 
-// Called if the game was closed directly after a win, as soon as the game finds this win in the save. The player may not know yet
-// what the win has unlocked. Stores the number of the won level in the save. The map then shows what is new.
+// The player has won a level, but the game was closed directly after the win. So the player may not know yet what the win has
+// unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeLevelForMap(rt::Value& save) {
     // If the player has seen the result of the level, the game has already shown what is new.
     const rt::Value win = winRecord(save);
     if (hasPlayerSeenResult(win)) return;
 
-    // Only the first win of the player's highest level unlocks something. The rest of the save does not contain the new win yet.
-    const int level = win["level"].integer();
-    const bool isHighestLevel = level == save["user"]["level"].integer();
-    const bool wasWonBefore = Userlevels::getLevelById(level, save["levels"])["score"].integer() != 0;
-    if (isHighestLevel && !wasWonBefore) save.set(unseenWinKey, level);
+    // Only the first win of the player's highest level unlocks something.
+    const int wonLevel = win["level"].integer(), highestLevel = save["user"]["level"].integer();
+    const rt::Value earlierWins = save["levels"]; // the game adds the new win later
+    const bool isFirstWin = Userlevels::getLevelById(wonLevel, earlierWins)["score"].integer() == 0;
+    if (wonLevel == highestLevel && isFirstWin) save.set(unseenWinKey, wonLevel);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {
