@@ -100,7 +100,7 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 }
 
 // The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
-// device to it, and continues with the next request.
+// device to it. Then continues with the next request, or ends the command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
@@ -113,8 +113,8 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt:
         continueWithCommand(answer);
 }
 
-// The game will upload the save, because the server does not know the player's whole progress yet. `answer` must contain the
-// account's data, so that the upload deletes no progress from another device.
+// The server does not know the player's whole progress yet, so the game must upload the save. `answer` must contain the account's
+// data, so that the upload deletes no progress from another device.
 void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
     if (hasBlockingError(answer)) return endWithAnswer(answer);
     const bool isAccountDataMissing = !containsPlayerData(answer);
@@ -123,7 +123,7 @@ void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
     sendNextRequest();
 }
 
-// The game and the server have exchanged the player's progress. The next request sends the player's command.
+// The game does not have to upload the player's progress, or has just done this. The player's command can follow.
 void Connection::AccountCommand::continueWithCommand(const rt::Value& answer) {
     const bool isFinished = name_ == COMMAND_UP; // this command only exchanges the player's progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);

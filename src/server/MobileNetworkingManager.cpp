@@ -75,8 +75,8 @@ void reportInstallation() {
     });
 }
 
-// Shows the player on the map that there are sales. The code calls a sale an "action".
-void announceSalesOnMap() {
+// Tells the queue of start windows and the map that there are sales. The code calls a sale an "action".
+void announceSales() {
     Actions::checkActions();      // sales of items
     SeedPacksList::checkAction(); // sales of gold
 }
@@ -252,7 +252,7 @@ void MobileNetworkingManager::continueStart() {
 
     // Show the sales. If the server has not sent them yet, the window in the menu opens later.
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
-    if (!isNewPlayer) announceSalesOnMap();
+    if (!isNewPlayer) announceSales();
     openSalesWindowInMenu();
 }
 

@@ -56,7 +56,7 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     // Add the other fields. Some of them are needed only for certain requests.
     if (!socialNetwork.empty()) form.set("social", socialNetwork);
     if (replacesOtherSave) form.set("rewrite", 1); // the server must replace its copy, even if it comes from another device
-    const bool isLogin = method == Connection::MOBILE_METHOD_CHECK_UPGRADE; // true if the player has just logged in
+    const bool isLogin = method == Connection::MOBILE_METHOD_CHECK_UPGRADE; // true if the request reports a login
     form.set(isLogin ? "from_gs" : "gs_uid", gameServiceId); // after a login, the server expects a different name for this id
     addDeviceData(form);
     form.set("sig", signature(method, saveText)); // with this checksum, the server can check the request

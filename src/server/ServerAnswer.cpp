@@ -26,7 +26,7 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
 
-    // Called when the server has answered. `onEnded` applies the answer. If the answer is damaged, this empties `answer` and
+    // Called when the server has answered. `onEnded` applies the answer. If this is not possible, `onEnded` empties `answer` and
     // throws an exception. The command then fails, and the next function is called.
     options.onAnswer = [onEnded, answer](const rt::Value& data) {
         answer->data = data;

@@ -34,14 +34,6 @@ std::string formField(const rt::HttpRequest& request, std::string_view name) {
     return field == request.form.end() ? std::string() : field->second;
 }
 
-// Returns a progress callback for `rt::Http`, which calls `onSent` just before the request is sent.
-rt::Http::ProgressCallback callWhenSent(std::function<void()> onSent) {
-    return [onSent = std::move(onSent)](double receivedBytes, double) {
-        const bool isAboutToBeSent = receivedBytes == 0; // `rt::Http` reports this before it sends the request
-        if (isAboutToBeSent && onSent) onSent();
-    };
-}
-
 // The game may have blocked the screen until the end of a request, for example of a purchase.
 void unblockScreen() {
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
@@ -65,6 +57,11 @@ struct ServerLoader::QueuedRequest {
     bool isHandlingAnswer = false; // true while `onCompletion` is running
     bool isHopeless = false;       // true if the server has stopped responding, so that the request must fail without being sent
 
+    // Called just before the request is sent, with 0 as `receivedBytes`. Called again while the answer arrives.
+    void onProgress(double receivedBytes) const {
+        const bool isAboutToBeSent = receivedBytes == 0;
+        if (isAboutToBeSent && onSent) onSent();
+    }
     // Calls the error handler. Does nothing if the request has already ended, or if `onCompletion` is running and cancels all
     // requests.
     void fail() {
@@ -163,7 +160,8 @@ void ServerLoader::load(const QueuedRequestPtr item) {
 
     // Send the request.
     const auto onEnded = [this, item](const rt::HttpResult& result) { finishRequest(item, result); };
-    item->requestId = rt::http().send(request, this, onEnded, callWhenSent(item->onSent));
+    const auto onProgress = [item](double receivedBytes, double) { item->onProgress(receivedBytes); };
+    item->requestId = rt::http().send(request, this, onEnded, onProgress);
 }
 
 // Called when the server has answered a request, or when the request has failed.
