@@ -122,16 +122,16 @@ public:
 
     // Applies a level win and gold changes that the server did not confirm before the game was closed.
     static void applyUnconfirmedChanges();
-    // `Retry`: the game repeats a failed login by itself. The player then sees no message if the login fails again.
-    enum class LoginAttempt { First, Retry };
-    // Logs the player in to the game server, which sends the account's data. Then dispatches AUTH_OK. The first attempt
-    // dispatches AUTH_OK even if it fails. Without an account or without a connection, the player continues with the save on this
-    // device.
-    static void auth(LoginAttempt attempt = LoginAttempt::First);
+    // `Silent`: the game repeats a failed login by itself. The player then sees no message if the login fails again.
+    enum class LoginMode { Normal, Silent };
+    // Logs the player in to the game server, which sends the account's data. Then dispatches AUTH_OK. If the login fails, only
+    // the mode `Normal` dispatches AUTH_OK. Without an account or without a connection, the player continues with the save on
+    // this device.
+    static void auth(LoginMode mode = LoginMode::Normal);
     // Repeats `auth` if it has failed and the game server has never sent the account's data to this device.
     static void retryFailedAuth();
     // Until the next call of `auth` has ended, `retryFailedAuth` does nothing.
-    static void forbidAuthRetry() { networkOfEndedAuth.clear(); }
+    static void forbidAuthRetry() { networkOfEndedLogin.clear(); }
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
     static void loadFriendLevels();
@@ -398,7 +398,7 @@ private:
     // this copy to find the changes that the server does not know.
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
-    static void claimSave(const std::string& code, const std::string& owner);
+    static void claimSave(const std::string& network, const std::string& owner);
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
@@ -436,6 +436,7 @@ private:
     static void winLevelLocally(const std::string& network, int id, int score);
     static void loseLevelLocally(const std::string& network);
 
+    static void openLevelDialog(const std::string& levelID, ServerAnswer& answer);
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
@@ -447,6 +448,7 @@ private:
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
+    static void countWinOfEarlierRun(const std::string& network, const rt::Value& win);
     // Unlocks the next level for a guest who has already won the highest unlocked level. This is needed after an update that adds
     // levels, because the next level did not exist before.
     static void unlockLevelAfterUpdate();
@@ -508,10 +510,10 @@ private:
     static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static bool storeAccountOfGuest(rt::Value& guest);
+    static void storeAccountOfGuest(rt::Value& guest, bool isFirstAccount);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
-    static void leaveGuestProgressToServer();
+    static void markGuestProgressAsTransferred();
     static void copyGuestQuestsToSave(const rt::Value& answer);
     // Adds the guest's progress to `accountData`, which the game server has sent. `accountLevel` is the level that the account
     // has reached. If the guest has not reached a higher level, returns false and does not change `accountData`.
@@ -523,14 +525,17 @@ private:
     static bool canTrustClock(rt::Value& save, std::int64_t now);
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
-    static inline std::string networkOfEndedAuth;
-    static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    static inline std::string networkOfEndedLogin;
+    static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
+    static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
-    // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
-    // may send commands, and these must not repeat the login yet.
-    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; }
-    static bool applyAccountProgress(const std::string& network, const rt::Value& answer);
-    static void authLocally(const std::string& network, LoginAttempt attempt);
+    static void authLocally(const std::string& network, LoginMode mode);
+    // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.
+    // Listeners of AUTH_OK may send commands, and these must not repeat the login yet.
+    static void endLogin(const std::string& network) {
+        networkOfEndedLogin = network;
+        AuthSocReady = true;
+    }
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

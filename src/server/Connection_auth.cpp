@@ -88,15 +88,25 @@ rt::Value loadStoredData() {
     return save;
 }
 
-// Shows the levels that the player has won, but no boosters, because the game server will send the boosters.
-void showLevelsWithoutBoosters(const rt::Value& levels) {
-    Userlevels::setLevels(levels);
+// Called while the game asks the game server for the player's progress. Until the server has answered, shows the levels from the
+// save on this device, but no boosters, because the player may have used them on another device.
+//
+// `isAlreadyPlaying`: true if an earlier login has ended, so that the player has not waited for this one.
+void showProgressDuringLogin(const rt::Value& save, bool isAlreadyPlaying) {
+    // If no login has ever succeeded, the player needs the boosters in this save, for example in a level.
+    if (isAlreadyPlaying && TemporarySave::isTemporary(save)) return;
+    Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
-// Ends the effect of `showLevelsWithoutBoosters`: the player has the boosters again that are stored on this device.
-void restoreBoosters() { UserBoosters::setList(Connection::load()["user_boosters"]); }
+// Called when the player has waited for a login, but the game server has not sent the account's progress.
+void letPlayerContinueWithStoredProgress() {
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // ends the waiting
+    // The save stays temporary until the game server has sent the account's progress for the first time.
+    const bool isProgressMissing = NetworkChecker::isOnline() && TemporarySave::isTemporary(Connection::load());
+    if (isProgressMissing) NetworkChecker::showAccountNotLoaded(); // tells the player
+}
 
 } // namespace
 
@@ -133,19 +143,19 @@ void Connection::changeSaveWithoutCountingTwice(const std::function<void()>& cha
 // Called before each command and once a minute.
 void Connection::retryFailedAuth() {
     // The save stays temporary until the game server has sent the account's data.
-    const bool hasFailed = networkOfEndedAuth == PellSocApi::network() && TemporarySave::isTemporary(load());
-    if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
+    const bool hasFailed = networkOfEndedLogin == PellSocApi::network() && TemporarySave::isTemporary(load());
+    if (hasFailed && isOnline() && getUserID() != "0") auth(LoginMode::Silent);
 }
 
 // Logs the player in to the game server, which then sends the player's progress. Called when the game starts, and when the player
 // has logged in to a social network or has logged out.
 //
-// If the login fails, the game may later repeat it in the background. `attempt` is then `Retry`, and the player does not notice
-// if the login fails again.
-void Connection::auth(LoginAttempt attempt) {
+// If the login fails, the game may later repeat it in the background. `mode` is then `Silent`, and the player does not notice if
+// the login fails again.
+void Connection::auth(LoginMode mode) {
     const std::string network = PellSocApi::network();
-    const bool hasEarlierLoginEnded = networkOfEndedAuth == network; // successful or not
-    forbidAuthRetry();                                               // the game must not repeat the login while it is running
+    const bool isAlreadyPlaying = networkOfEndedLogin == network; // an earlier login has ended, successful or not
+    forbidAuthRetry();                                            // the game must not repeat the login while it is running
 
     // Open the player's own save on this device, because somebody else may have played before.
     const rt::Value save = loadStoredData();
@@ -153,85 +163,69 @@ void Connection::auth(LoginAttempt attempt) {
     // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
-    if (!canAskServer) return authLocally(network, attempt);
-
-    // Hide the player's boosters until the server has sent them. But after a failed login, the player is already playing, and may
-    // need the boosters in a level. A save is temporary until a login was successful.
-    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && TemporarySave::isTemporary(save);
-    if (!hasEarlierLoginFailed) showLevelsWithoutBoosters(save["levels"]);
+    if (!canAskServer) return authLocally(network, mode);
 
     // Ask the server for the player's progress. If it does not answer, the player continues with the save on this device.
-    const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
-    const auto failed = [network, attempt] { authLocally(network, attempt); };
+    showProgressDuringLogin(save, isAlreadyPlaying);
+    const auto answered = [network, mode](const rt::Value& answer) { onAuthAnswer(network, mode, answer); };
+    const auto failed = [network, mode] { authLocally(network, mode); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
 // The game server has answered a login, and has sent the account's progress. If the answer is not usable, the player continues
 // with the progress that is stored on this device.
-void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
+void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer) {
     // If the game has repeated the login by itself, the player must not see an error message.
-    const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
-    if (mustHideError) return authLocally(network, attempt);
+    const bool mustHideError = mode == LoginMode::Silent && answer["error"].isRecord();
+    if (mustHideError) return authLocally(network, mode);
 
-    const bool isUsable = applyAccountProgress(network, answer); // shows the error message if the answer contains one
-    if (!isUsable) authLocally(network, attempt);
+    // During the login, the player's boosters were hidden. Restore them, because the answer may contain no boosters.
+    UserBoosters::setList(load()["user_boosters"]);
+
+    // Write the account's progress into the save on this device. The player may have won more levels on another device.
+    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
+    const bool isUsable = storeAccountProgress(answer, hasNewLevels);
+
+    // Let the player continue.
+    if (isUsable)
+        onAccountLoaded(network, hasNewLevels); // also moves the map to the new levels
+    else
+        authLocally(network, mode);
 }
 
-// Called when the game server has answered a login. Copies the account's progress from the answer to this device, and ends the
-// login. Returns false if the answer is not usable. The caller then ends the login with the progress that is stored on this
-// device.
-bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    // The player's boosters were hidden during the login. First use the boosters from this device again. If the answer contains
-    // newer ones, applyLoginResponse() replaces them below.
-    restoreBoosters();
-
-    // The account may have levels that are missing in its save on this device. If the player has won them before the login, as a
-    // guest, the account also gets the guest's quests.
-    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the levels come from another device
-
-    // Write the account's progress into the save on this device. This can complete the quests that were copied above.
-    const bool isUsable = applyLoginResponse(answer).exists();
-    if (!isUsable) return false;
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
-
-    // End the login. This function lets the player continue, and moves the map to the new levels.
-    onAccountLoaded(network, hasNewLevels);
-    return true;
+// Writes the account's progress, which the game server has sent, into the account's save on this device. Returns false if the
+// answer is not usable.
+bool Connection::storeAccountProgress(const rt::Value& answer, bool hasNewLevels) {
+    // The player may have won the new levels as a guest, before the login. The account then also gets the guest's quests. Copy
+    // them first, because the new levels can complete them.
+    if (hasNewLevels) copyGuestQuestsToSave(answer);
+    return applyLoginResponse(answer).exists();
 }
 
 // The account's progress has arrived from the game server, and is stored on this device.
 void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) {
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);                                                  // ends the waiting
     saveHasPlayedBefore();
-    AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    allowAuthRetry(network);
+    endLogin(network);
 }
 
 // Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues
-// with the progress that is stored on this device. `network` is the social network for which the login was started.
-void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
-    // If the player has changed to another social network in the meantime, do nothing. The game has then started another login,
-    // which ends by itself.
-    const bool hasNextLoginStarted = network != PellSocApi::network();
-    if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
+// with the progress that is stored on this device.
+void Connection::authLocally(const std::string& network, LoginMode mode) {
+    // Do nothing if the player has changed to another social network in the meantime. The login to that network ends by itself.
+    const bool hasChangedNetwork = network != PellSocApi::network();
+    if (hasChangedNetwork) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
 
     // Show the stored progress. The game uses it like an answer from the server.
     applyLocalAnswer(network, load());
-    AuthSocReady = true; // a login has ended, so the game can ask for the reward of an advertising link
 
-    // Let the player continue. After a retry, this is not necessary, because the game has repeated the login in the background.
-    if (attempt == LoginAttempt::First) {
-        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    // The player was waiting for the login, except for a silent one, which runs in the background.
+    if (mode != LoginMode::Silent) letPlayerContinueWithStoredProgress();
 
-        // A save is temporary until the account's progress has arrived for the first time. Tell the player if it is missing.
-        const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
-        if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
-    }
-
-    allowAuthRetry(network); // if the account's progress is still missing, the game will repeat this login
+    endLogin(network); // from now on, the game may repeat this login
 }
 
 // Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.

@@ -25,8 +25,8 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns the guest's save without the gold, boosters and the like that the guest has won or bought. The caller compares both
-// saves, and adds the difference to the account.
+// Returns what the guest's save would contain if the guest had won and bought nothing: no levels, no boosters, and no additional
+// gold. The account gets everything that the real save contains in addition.
 rt::Value saveWithoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
@@ -39,7 +39,9 @@ rt::Value saveWithoutWinnings(const rt::Value& guest) {
     // For the other things that the guest can win or buy, use the values of a new player.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
-    return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
+
+    const rt::Value noBoosters = newSave["user_boosters"], noLevels = newSave["levels"];
+    return rt::Value::record({{"user", user}, {"user_boosters", noBoosters}, {"levels", noLevels}});
 }
 
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
@@ -47,6 +49,12 @@ bool wasLoggedInAtStart() {
     const bool hasSameNetworkAsAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
+}
+
+// Returns true if the player has now logged in for the first time. Only this account can get the guest's progress.
+bool isFirstAccountOf(const rt::Value& guest) {
+    const bool hasEarlierAccount = !guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
+    return !hasEarlierAccount && !wasLoggedInAtStart();
 }
 
 // Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
@@ -109,11 +117,10 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 } // namespace
 
-// -- the save server decides
+// -- the save server adds the guest's progress
 
-// Called when a player has logged in to an account. The player may have played without a login before, as a guest. The first
-// account to which a guest logs in can get the guest's progress. Asks the save server to decide this. `callback` continues the
-// login.
+// Called when a player has logged in to an account. The player may have played without a login before, as a guest. If this is the
+// guest's first account, asks the save server to add the guest's progress to it. `callback` then continues the login.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
@@ -122,39 +129,39 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     openSaveOfSignedInGuest();
     rt::Value guest = loadGuestSave(); // the save itself, not a copy
 
-    // Store in it to which account the guest has logged in. This also shows whether it is the guest's first account.
-    const bool isFirstAccount = storeAccountOfGuest(guest);
+    // Store in it to which account the guest has logged in. Only the guest's first account can get the progress.
+    const bool isFirstAccount = isFirstAccountOf(guest);
+    storeAccountOfGuest(guest, isFirstAccount);
 
+    // Report the login to the save server. If there is no such server, the game itself adds the progress, later in the login.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (hasSaveServer)
         reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
     else
-        continueLogin(); // later in the login, the game itself decides whether the account gets the progress
+        continueLogin();
 }
 
-// Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, the
-// request contains the guest's progress, and the server can add it to the account. Then calls `continueLogin`, unless the player
-// must first install a newer version of the game.
+// Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, also
+// sends the guest's progress, so that the server adds it to the account. Then calls `continueLogin`, unless the player must first
+// install a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
 
-    // Called when the server has answered. If it has accepted the progress, the game must not add the same progress again.
+    // Called when the server has answered.
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
-        if (sendsProgress && isAccepted) leaveGuestProgressToServer();
+        if (sendsProgress && isAccepted) markGuestProgressAsTransferred(); // otherwise the account could get it twice
         continueUnlessGameOutdated(answer, continueLogin);
     };
 
-    // Called if there is no usable answer. The game itself can then add the progress, later in the login.
+    // Called if the server does not answer, and if the request is cancelled. The login continues without this server.
     const auto failed = [continueLogin] {
-        onSendMobRequestError(SpinnerAfterwards::Keep); // writes a warning to the log
+        Log::w("[Connection] onSendMobRequestError!");
         continueLogin();
     };
 
-    // Put the request into the queue. If the queue is cancelled, `failed` must be called too, because the login must continue.
-    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler;
-    ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
+    ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
 // The save server has answered during a login. Continues the login, unless the player must first install a new version of the
@@ -167,13 +174,12 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
-// Called at each login. Stores in the guest's save to which account the player has logged in. Returns true if the player has
-// never logged in before.
-bool Connection::storeAccountOfGuest(rt::Value& guest) {
-    const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
-    if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
-    storeCurrentAccount(guest, isFirstAccount);
-    return isFirstAccount;
+// Called at each login. Stores in the guest's save to which account the player has logged in. `isFirstAccount`: the result of
+// `isFirstAccountOf`.
+void Connection::storeAccountOfGuest(rt::Value& guest, bool isFirstAccount) {
+    const bool hasEarlierAccount = !guest["user"]["uid"].text().empty();
+    const bool hasLoggedInNow = isFirstAccount || hasEarlierAccount; // false: the game has continued the session of its last run
+    if (hasLoggedInNow) storeCurrentAccount(guest, isFirstAccount);
 }
 
 // Stores in the guest's save that the player has logged in to the current account.
@@ -194,9 +200,8 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// The save server decides whether the account gets the guest's progress. Makes sure that the game does not add the progress
-// itself.
-void Connection::leaveGuestProgressToServer() {
+// The save server has received the guest's progress, and adds it to the account. Makes sure that the game does not add it too.
+void Connection::markGuestProgressAsTransferred() {
     if (!isGuestProgressOffered()) return;
     rt::Value guest = loadGuestSave();
     closeGuestProgressOffer(guest);
@@ -212,11 +217,11 @@ bool Connection::isGuestProgressOffered() {
            networkAndAccountId();
 }
 
-// -- the game decides
+// -- the game adds the guest's progress
 
 // Called when the game server has sent the data of the player's account, `accountData`. The player may have played without a
 // login before, as a guest. If the guest has reached a higher level than the account (`accountLevel`), adds the guest's progress
-// to `accountData`, and returns true.
+// to the account, and returns true.
 bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     // The progress is offered only to the first account to which the guest has logged in, and only once.
     if (!isGuestProgressOffered()) return false;
@@ -225,8 +230,12 @@ bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
 
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
-    addGuestProgress(accountData, guest); // gold, boosters and levels
-    copyGuestQuestsToSave(accountData);   // directly into the account's save; does nothing if the server has sent quests
+
+    // Add the gold, the boosters and the levels to `accountData`. The game later writes `accountData` into the account's save.
+    addGuestProgress(accountData, guest);
+
+    // The game uploads the quests separately. So copy them directly into the account's save, unless the server has sent quests.
+    copyGuestQuestsToSave(accountData);
     return true;
 }
 

@@ -30,13 +30,6 @@ std::string networkOfRunningLevel() {
     return Connection::startLevelBeenCalled && !networkAtLevelStart.empty() ? networkAtLevelStart : PellSocApi::network();
 }
 
-// Called when a level has ended. Returns the social network on which this level was started.
-std::string leaveRunningLevel() {
-    const std::string network = networkOfRunningLevel();
-    Connection::startLevelBeenCalled = false;
-    return network;
-}
-
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int maxLives(const rt::Value& save) {
@@ -59,6 +52,12 @@ rt::Value findWinOfEarlierRun(const rt::Value& save) {
     const rt::Value win = save[std::string_view(UnreportedWin::RECORD_KEY)];
     const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
     return win.isRecord() && !isFromThisRun ? win : rt::Value();
+}
+
+// The save contains a win from an earlier run. Tells the map and the player's quests about this win.
+void informMapAndQuests(rt::Value& save, const std::string& network) {
+    UnreportedWin::storeLevelForMap(save);      // must be first, because the next line removes data that this function needs
+    UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in the won level
 }
 
 // Gives back the life that the level has cost.
@@ -99,16 +98,11 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // Use the answer. apply() also opens the dialog if the answer contains the results, which are called "new_game". If the
-        // player has tapped another level in the meantime, this dialog must not open, so remove the results.
-        if (!isLastTappedLevel()) answer.data.remove("new_game");
-        answer.apply();
+        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
 
-        // If there are no results, open the dialog now. But keep it closed if the server has refused the level.
-        const rt::Value level = answer.data["new_game"];
-        const bool hasResults = isLevelRecord(level);
-        const bool isRefused = hasError(level) || hasBlockingError(answer.data); // for example because no life is left
-        if (isLastTappedLevel() && !hasResults && !isRefused) openDialogWithoutResults(levelID);
+        // The player has tapped another level in the meantime. Remove the results, because they would open the dialog.
+        answer.data.remove("new_game");
+        answer.apply(); // uses the rest of the answer
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -118,6 +112,15 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
+}
+
+// Opens the dialog from which the player starts a level. `answer` contains the friends' results on this level. If it is empty,
+// the dialog shows no results. If the server has refused the level, for example because no life is left, opens no dialog.
+void Connection::openLevelDialog(const std::string& levelID, ServerAnswer& answer) {
+    const rt::Value results = answer.data["new_game"];
+    const bool isRefused = hasError(results) || hasBlockingError(answer.data);
+    answer.apply(); // opens the dialog if there are results
+    if (!isLevelRecord(results) && !isRefused) openDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life
@@ -214,7 +217,8 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
 
     // The player has one save for each social network. The result belongs to the save with which the level was started, even if
     // the player has changed to another social network during the level.
-    const std::string network = leaveRunningLevel();
+    const std::string network = networkOfRunningLevel();
+    startLevelBeenCalled = false;   // the player can now start the next level
     const SaveTransaction together; // writes all changes to the disk in one step
 
     // Store the score and the progress of the player's quests.
@@ -223,14 +227,15 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
 
     // After a win, the player gets back the life that the level has cost, and the next level is unlocked. The game server does
     // this if the player is still logged in to this social network and has a connection.
-    const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
+    const bool isGuest = network == PellSocApi::NO; // a guest is a player without a login
+    const bool isStillLoggedIn = !isGuest && network == PellSocApi::network();
     const bool hasInternet = isOnline();
-    if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
+    if (isStillLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
 
     // Otherwise, the game does the same in the save on this device.
     endLevelLocally(network, level, score, isWin);
     onDone();
-    if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
+    if (isGuest && hasInternet) uploadGuestSave(network); // a server keeps a copy of each guest's save
 }
 
 void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone) {
@@ -346,8 +351,7 @@ void Connection::saveWin(int id, int score) {
     save.set(UnreportedWin::RECORD_KEY, win);
     Connection::save(save, network);
 
-    // Remember that this win comes from the current run of the game. applyUnreportedWin() must only count a win from an earlier
-    // run.
+    // endGame() will count this win. So applyUnreportedWin(), which counts the stored wins from earlier runs, must ignore it.
     lastWinSinceGameStart = win;
 }
 
@@ -367,14 +371,14 @@ void Connection::applyUnreportedWin() {
     const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
+
     const std::string network = PellSocApi::network();
+    informMapAndQuests(save, network);  // the map shows what is unlocked, and the quests get the progress from this level
+    countWinOfEarlierRun(network, win); // also removes the record
+}
 
-    // Keep the order of the three steps, because each step removes data that the previous ones need.
-    UnreportedWin::storeLevelForMap(save);      // the map then shows the player what the win has unlocked
-    UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in this level
-
-    // Count the win, and remove the record. If the game was closed while it was reporting the win, the server may already have
-    // counted it. The win then does not count twice.
+void Connection::countWinOfEarlierRun(const std::string& network, const rt::Value& win) {
+    // If the game was closed while it was reporting the win, the server may already have counted it.
     changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
