@@ -26,16 +26,15 @@ std::string requestUserId(const rt::Value& save) {
 
 } // namespace
 
-rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
-
 // Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    // If another account was logged in until now, open the save of the current account. Guests do not use the accounts' saves.
-    const bool isGuest = PellSocApi::isNO();
+    // The server's answer will change the open save. If this save belongs to another account, open the player's own save now.
+    const bool isGuest = PellSocApi::isNO(); // a guest has no account
     if (!isGuest) leaveOtherPlayersSave();
 
     // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
+    // Such a result must not be sent before a login, so this step depends on the command.
     sendOlderDataBefore(commandName);
 
     // Add the command to the queue. It is sent when all earlier commands have ended.
@@ -54,8 +53,6 @@ void Connection::sendOlderDataBefore(const std::string& commandName) {
     retryFailedAuth();                                     // logs in again if the last login has failed
     if (!isLogin) uploadQuestsIfNeeded();
 }
-
-bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
 // Checks whether the game can send a command for the player's account now. Calls `then` with the result, usually within a second.
 void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
@@ -154,5 +151,8 @@ void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, cons
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
+
+bool Connection::isOnline() { return NetworkChecker::isOnline(); }
+rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 } // namespace hollyfen

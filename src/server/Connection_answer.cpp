@@ -126,19 +126,20 @@ void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
     const bool hadAllLives = hasAllLives(user); // read this before the next step changes the number of lives
 
     // Copy the numbers that the server has sent. `user` keeps all other numbers. Some names are not obvious:
-    // - "coins" and "seeds": the player's gold
+    // - "coins": the player's gold; "seeds" is an older name for the same number
     // - "my_time": seconds until the player gets the next life
     // - "first_vip_duration": seconds until a special offer for new players ends
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // Lost lives refill one after the other. Store when the current one began to refill, if this may have changed.
-    const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this number
-    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
+    // Store when the next life began to refill. If the server has not sent "my_time", this changes only if all lives were full
+    // until now: the missing life then begins to refill now.
+    const int secondsUntilNextLife = newUser["my_time"].integer();
+    const bool beginsToRefillNow = hadAllLives && !hasAllLives(user);
     if (secondsUntilNextLife > 0)
         storeRefillStart(user, secondsUntilNextLife);
-    else if (hasLostFirstLife)
-        storeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // this life begins to refill now
+    else if (beginsToRefillNow)
+        storeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME);
 
     // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
@@ -409,9 +410,10 @@ void Connection::applyQuests(const rt::Value& value) {
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
+    // If the server has no quests, an old version of the game may have stored the player's quests only in a file. Add them then.
     const bool hasServerNoQuests = isEmptyValue(*quests);
     if (hasServerNoQuests)
-        questStorage().migrateFromBinary(); // adds quests that an old version of the game may have stored in a file
+        questStorage().migrateFromBinary(); // does nothing if there is no such file
     else
         questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
 }

@@ -41,18 +41,17 @@ std::string linkParameter(const std::string& link, const std::string& name) {
 }
 
 // The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b". Stores
-// the code and its parts for the analytics server.
+// the code and its parts, which are later sent to the analytics server. The game itself does not use them.
 void storeRewardCode(const std::string& code) {
-    // In the example, the reward's id is "25". The analytics server also gets the whole code.
-    Connection::kt_notify_reward_id = code.substr(0, code.find('.'));
+    Connection::kt_notify_reward_id = code.substr(0, code.find('.')); // "25" in the example
     Connection::kt_notify_reward_desc = code;
 
     // Split the code at the semicolons. In the example, the parts are "25.spring", "7" and "b". A missing part stays empty.
     std::array<std::string, 3> parts;
     std::istringstream stream(code);
     for (std::string& part : parts) std::getline(stream, part, ';');
-    Connection::kt_notify_n = parts[1];
-    Connection::kt_notify_slice = parts[2];
+    Connection::kt_notify_n = parts[1];     // the analytics server calls this part "n"
+    Connection::kt_notify_slice = parts[2]; // and this part "slice"
 }
 
 void tryAgainLater() {
@@ -77,6 +76,12 @@ void trackAdReward(const char* event) {
                                                                             {"subtype3", Connection::kt_notify_reward_id}}));
 }
 
+// Shows the player the reward after one second. `Keep`: also if the back key cancels other delayed calls in the meantime.
+void showRewardSoon(const rt::Value& gifts) {
+    const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
+}
+
 // Tells the analytics server which reward the player has received.
 void reportReceivedReward() {
     const int playerLevel = Connection::load()["user"]["level"].integer();
@@ -91,27 +96,27 @@ void reportReceivedReward() {
 // The player may have opened the game through an advertising link that promises a reward. Asks the game server for this reward.
 // Called several times, for example when the player opens a link while the game is running.
 void Connection::sendAdLinkData() {
-    // Only a player who has logged in can get the reward. Until then, try again every three seconds.
-    const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
-    if (isGuest || !AuthSocReady) return tryAgainLater();
-
-    // Do nothing if the game is already asking for the reward, or if it was not opened through a link.
-    if (isRequestRunning) return;
-    if (invokeArguments.empty()) return forgetLink(); // `invokeArguments` is the link
+    // Only a player who has logged in can get the reward. Until then, try again every three seconds, even without a link: the
+    // player may open one in the meantime.
+    const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
+    if (!isLoggedIn) return tryAgainLater();
+    if (isRequestRunning) return; // the game is already asking for the reward
 
     // Read the reward's code and the code's signature from the link.
-    const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    storeRewardCode(code); // also stores a part of the code as `kt_notify_reward_id`
-
-    // Ask the game server for the reward. It needs both the code and the signature.
+    const std::string& link = invokeArguments; // empty if the game was not opened through a link
+    const std::string code = linkParameter(link, "reward"), signature = linkParameter(link, "sig_reward");
     if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
-    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id); // never log the signature
+
+    // The link promises no reward, or there is no link. Log only the first part of the code, and never the signature.
+    if (!link.empty()) Log::w("[Connection] sendAdLinkData :: Invalid args reward =", code.substr(0, code.find('.')));
     forgetLink();
 }
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
 // and `signature` come from the link.
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
+    storeRewardCode(code); // for the analytics server
+
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
@@ -149,12 +154,11 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
         MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
                                                  LangManager::getText("notify_received_award_recently"));
 
-    // Show the reward one second later, even if the player presses the back key in the meantime (`Keep`).
+    // Show the reward.
     const rt::Value gifts = news["notify_reward"];
     const bool hasReward = gifts.isList();
     if (hasReward) {
-        const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
-        TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
+        showRewardSoon(gifts);
         reportReceivedReward(); // to the analytics server
     }
 

@@ -55,6 +55,13 @@ void moveMembers(rt::Value from, rt::Value to) {
     from.clear();
 }
 
+// Replaces the members of `record` with those of `newRecord`, except for missing values.
+void replaceMembers(rt::Value& record, const rt::Value& newRecord) {
+    record.clear();
+    for (const auto& [name, value] : newRecord.members())
+        if (value.exists()) record.set(name, value);
+}
+
 // Returns the time that is stored as `timestamp`: seconds since 1970, rounded up.
 std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
@@ -156,12 +163,11 @@ rt::Value replacementFor(const rt::Value& oldSave, const std::string& network) {
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    // A server may still have older progress of this player. An upload of the new save would replace this progress. So mark the
-    // new save as temporary, because the game never uploads a temporary save.
-    const bool hasAccount = network != PellSocApi::NO;
+    // Except for a new guest, a server may still have older progress of this player. An upload of the new save would replace it.
+    // So mark the new save as temporary, because the game never uploads a temporary save.
     const bool hadOlderSave = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // damaged or not readable
-    const bool mayHaveOlderProgress = hasAccount || hadOlderSave;
-    if (mayHaveOlderProgress) TemporarySave::markAsTemporary(newSave);
+    const bool isNewGuest = network == PellSocApi::NO && !hadOlderSave;
+    if (!isNewGuest) TemporarySave::markAsTemporary(newSave);
     return newSave;
 }
 
@@ -274,19 +280,19 @@ rt::Value Connection::load(const std::string& network) {
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
 
-    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used.
+    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
     const bool containsPlayer = save["user"].isRecord();
-    if (containsPlayer) {
-        // If only the list of boosters is damaged, the player gets some boosters as a compensation.
-        if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
-
-        // Add the refilled lives, and write the save to the disk.
-        refillLivesAndUpdateTimes(save, code);
-        Connection::save(save, code);
-    } else {
-        // Replace the save by that of a new player, and write it to the disk.
-        Connection::save(replacementFor(save, code), code); // also changes `save`, which is not a copy
+    if (!containsPlayer) {
+        Connection::save(replacementFor(save, code), code);
+        return SharedManager::getStoreData(store);
     }
+
+    // If only the list of boosters is damaged, the player gets some boosters as a compensation.
+    if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
+
+    // Add the refilled lives, and write the save to the disk.
+    refillLivesAndUpdateTimes(save, code);
+    Connection::save(save, code);
     return save;
 }
 
@@ -328,11 +334,8 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     rt::Value newSave = createCompleteSave(record);
     keepDeviceData(newSave, save);
 
-    // Replace the content of the save. clear() only removes the members from `save`. It does not change those that `newSave`
-    // uses.
-    save.clear();
-    for (const auto& [name, value] : newSave.members())
-        if (value.exists()) save.set(name, value);
+    // Replace the old save.
+    replaceMembers(save, newSave);
 
     // `record` may be days old, so add the lives that have refilled since then.
     addRefilledLives(network);
@@ -368,11 +371,10 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // If somebody else has played until now, end everything that the game is still doing for them. This can already open the
-    // player's own save.
+    // If somebody else has played until now, end everything that the game is still doing for them.
     removeOtherPlayerFromMemory(code, owner);
 
-    // So find out only now to whom the open save belongs.
+    // Find out to whom the current save belongs.
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
@@ -382,19 +384,19 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
         openSaveOfNextPlayer(code, currentOwner, owner);
 }
 
-// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it. `code` is
-// the code of the player's social network, or "no" for a guest.
-void Connection::claimSave(const std::string& code, const std::string& owner) {
+// The current save for the social network `network` ("no" for a guest) belongs to nobody yet. From now on, it belongs to the
+// player `owner`, who keeps the progress in it.
+void Connection::claimSave(const std::string& network, const std::string& owner) {
     const SaveTransaction together; // writes all changes to the disk in one step
-    rt::Value save = load(code);    // the save itself, not a copy
 
-    // The player may have paid for gold that has not arrived yet. Make sure that the new owner gets it.
-    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-    OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    // The player may have paid for gold that has not arrived yet. Such an order belongs to nobody, too. Give it to the new owner.
+    const std::string nobody;
+    OrderBook::reassignOrders({network, nobody}, {network, owner});
 
-    // Store the owner in the save.
-    storeOwner(save, code, owner);
-    Connection::save(save, code);
+    // Store the new owner in the save.
+    rt::Value save = load(network);
+    storeOwner(save, network, owner);
+    Connection::save(save, network);
 }
 
 // The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.
