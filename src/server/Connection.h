@@ -436,7 +436,6 @@ private:
     static void winLevelLocally(const std::string& network, int id, int score);
     static void loseLevelLocally(const std::string& network);
 
-    static void openLevelDialog(const std::string& levelID, ServerAnswer& answer);
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
@@ -510,7 +509,7 @@ private:
     static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static void storeAccountOfGuest(rt::Value& guest, bool isFirstAccount);
+    static bool storeAccountOfGuest(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();
@@ -532,10 +531,7 @@ private:
     static void authLocally(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.
     // Listeners of AUTH_OK may send commands, and these must not repeat the login yet.
-    static void endLogin(const std::string& network) {
-        networkOfEndedLogin = network;
-        AuthSocReady = true;
-    }
+    static void allowAuthRetry(const std::string& network) { networkOfEndedLogin = network; }
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

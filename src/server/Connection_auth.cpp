@@ -88,10 +88,10 @@ rt::Value loadStoredData() {
     return save;
 }
 
-// Called while the game asks the game server for the player's progress. Until the server has answered, shows the levels from the
-// save on this device, but no boosters, because the player may have used them on another device.
+// Called when the game asks the game server for the player's progress. Until the server has answered, shows the levels from the
+// save on this device, but no boosters, because the server will send them.
 //
-// `isAlreadyPlaying`: true if an earlier login has ended, so that the player has not waited for this one.
+// `isAlreadyPlaying`: true if an earlier login has ended, and the game now repeats it.
 void showProgressDuringLogin(const rt::Value& save, bool isAlreadyPlaying) {
     // If no login has ever succeeded, the player needs the boosters in this save, for example in a level.
     if (isAlreadyPlaying && TemporarySave::isTemporary(save)) return;
@@ -100,7 +100,7 @@ void showProgressDuringLogin(const rt::Value& save, bool isAlreadyPlaying) {
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
-// Called when the player has waited for a login, but the game server has not sent the account's progress.
+// Ends the player's waiting for a login. The player continues with the progress that is stored on this device.
 void letPlayerContinueWithStoredProgress() {
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // ends the waiting
     // The save stays temporary until the game server has sent the account's progress for the first time.
@@ -179,7 +179,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     const bool mustHideError = mode == LoginMode::Silent && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, mode);
 
-    // During the login, the player's boosters were hidden. Restore them, because the answer may contain no boosters.
+    // The player's boosters may be hidden during the login. Restore them, because the answer may contain no boosters.
     UserBoosters::setList(load()["user_boosters"]);
 
     // Write the account's progress into the save on this device. The player may have won more levels on another device.
@@ -207,9 +207,10 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);                                                  // ends the waiting
     saveHasPlayedBefore();
+    AuthSocReady = true; // from now on, the game can ask for the reward of an advertising link
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    endLogin(network);
+    allowAuthRetry(network);
 }
 
 // Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues
@@ -221,11 +222,12 @@ void Connection::authLocally(const std::string& network, LoginMode mode) {
 
     // Show the stored progress. The game uses it like an answer from the server.
     applyLocalAnswer(network, load());
+    AuthSocReady = true; // from now on, the game can ask for the reward of an advertising link
 
     // The player was waiting for the login, except for a silent one, which runs in the background.
     if (mode != LoginMode::Silent) letPlayerContinueWithStoredProgress();
 
-    endLogin(network); // from now on, the game may repeat this login
+    allowAuthRetry(network); // if the account's progress is still missing, the game will repeat this login
 }
 
 // Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.

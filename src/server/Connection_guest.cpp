@@ -51,12 +51,6 @@ bool wasLoggedInAtStart() {
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
-// Returns true if the player has now logged in for the first time. Only this account can get the guest's progress.
-bool isFirstAccountOf(const rt::Value& guest) {
-    const bool hasEarlierAccount = !guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
-    return !hasEarlierAccount && !wasLoggedInAtStart();
-}
-
 // Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
 // because accounts at different networks can have the same id.
 std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -130,8 +124,7 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     rt::Value guest = loadGuestSave(); // the save itself, not a copy
 
     // Store in it to which account the guest has logged in. Only the guest's first account can get the progress.
-    const bool isFirstAccount = isFirstAccountOf(guest);
-    storeAccountOfGuest(guest, isFirstAccount);
+    const bool isFirstAccount = storeAccountOfGuest(guest);
 
     // Report the login to the save server. If there is no such server, the game itself adds the progress, later in the login.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
@@ -142,8 +135,8 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, also
-// sends the guest's progress, so that the server adds it to the account. Then calls `continueLogin`, unless the player must first
-// install a newer version of the game.
+// sends the guest's progress, so that the server can add it to the account. Then calls `continueLogin`, unless the player must
+// first install a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
@@ -155,7 +148,7 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
         continueUnlessGameOutdated(answer, continueLogin);
     };
 
-    // Called if the server does not answer, and if the request is cancelled. The login continues without this server.
+    // Called if there is no usable answer, and if the request is cancelled. The login continues without this server.
     const auto failed = [continueLogin] {
         Log::w("[Connection] onSendMobRequestError!");
         continueLogin();
@@ -174,12 +167,13 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
-// Called at each login. Stores in the guest's save to which account the player has logged in. `isFirstAccount`: the result of
-// `isFirstAccountOf`.
-void Connection::storeAccountOfGuest(rt::Value& guest, bool isFirstAccount) {
-    const bool hasEarlierAccount = !guest["user"]["uid"].text().empty();
-    const bool hasLoggedInNow = isFirstAccount || hasEarlierAccount; // false: the game has continued the session of its last run
-    if (hasLoggedInNow) storeCurrentAccount(guest, isFirstAccount);
+// Called at each login. Stores in the guest's save to which account the player has logged in. Returns true if the player has now
+// logged in for the first time.
+bool Connection::storeAccountOfGuest(rt::Value& guest) {
+    const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
+    if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
+    storeCurrentAccount(guest, isFirstAccount);
+    return isFirstAccount;
 }
 
 // Stores in the guest's save that the player has logged in to the current account.
@@ -200,7 +194,7 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// The save server has received the guest's progress, and adds it to the account. Makes sure that the game does not add it too.
+// The save server has accepted the guest's progress for the account. Makes sure that the game does not add it again.
 void Connection::markGuestProgressAsTransferred() {
     if (!isGuestProgressOffered()) return;
     rt::Value guest = loadGuestSave();

@@ -98,11 +98,15 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
+        // If the player has tapped another level in the meantime, remove the results, because they would open the dialog.
+        if (!isLastTappedLevel()) answer.data.remove("new_game");
+        answer.apply(); // opens the dialog if there are results
 
-        // The player has tapped another level in the meantime. Remove the results, because they would open the dialog.
-        answer.data.remove("new_game");
-        answer.apply(); // uses the rest of the answer
+        // Without results, open the dialog now, unless the server has refused the level.
+        const rt::Value results = answer.data["new_game"];
+        const bool isRefused = hasError(results) || hasBlockingError(answer.data); // for example because no life is left
+        const bool mustOpenDialog = !isLevelRecord(results) && !isRefused;
+        if (mustOpenDialog && isLastTappedLevel()) openDialogWithoutResults(levelID);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -112,15 +116,6 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
-}
-
-// Opens the dialog from which the player starts a level. `answer` contains the friends' results on this level. If it is empty,
-// the dialog shows no results. If the server has refused the level, for example because no life is left, opens no dialog.
-void Connection::openLevelDialog(const std::string& levelID, ServerAnswer& answer) {
-    const rt::Value results = answer.data["new_game"];
-    const bool isRefused = hasError(results) || hasBlockingError(answer.data);
-    answer.apply(); // opens the dialog if there are results
-    if (!isLevelRecord(results) && !isRefused) openDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life

@@ -102,21 +102,22 @@ void Connection::sendAdLinkData() {
     if (!isLoggedIn) return tryAgainLater();
     if (isRequestRunning) return; // the game is already asking for the reward
 
+    const std::string& link = invokeArguments;
+    if (link.empty()) return forgetLink(); // the game was not opened through a link
+
     // Read the reward's code and the code's signature from the link.
-    const std::string& link = invokeArguments; // empty if the game was not opened through a link
     const std::string code = linkParameter(link, "reward"), signature = linkParameter(link, "sig_reward");
+    storeRewardCode(code); // for the analytics server
     if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
 
-    // The link promises no reward, or there is no link. Log only the first part of the code, and never the signature.
-    if (!link.empty()) Log::w("[Connection] sendAdLinkData :: Invalid args reward =", code.substr(0, code.find('.')));
+    // The link promises no reward. Log only the first part of the code, and never the signature.
+    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
     forgetLink();
 }
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
 // and `signature` come from the link.
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
-    storeRewardCode(code); // for the analytics server
-
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];

@@ -283,8 +283,8 @@ rt::Value Connection::load(const std::string& network) {
     // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
     const bool containsPlayer = save["user"].isRecord();
     if (!containsPlayer) {
-        Connection::save(replacementFor(save, code), code);
-        return SharedManager::getStoreData(store);
+        Connection::save(replacementFor(save, code), code); // also changes `save`, which is not a copy
+        return save;
     }
 
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
@@ -374,7 +374,7 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
     // If somebody else has played until now, end everything that the game is still doing for them.
     removeOtherPlayerFromMemory(code, owner);
 
-    // Find out to whom the current save belongs.
+    // Find out to whom the current save belongs. Do this only now, because the previous step can open another save.
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
@@ -388,13 +388,13 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
 // player `owner`, who keeps the progress in it.
 void Connection::claimSave(const std::string& network, const std::string& owner) {
     const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load(network); // the save itself, not a copy
 
     // The player may have paid for gold that has not arrived yet. Such an order belongs to nobody, too. Give it to the new owner.
     const std::string nobody;
     OrderBook::reassignOrders({network, nobody}, {network, owner});
 
     // Store the new owner in the save.
-    rt::Value save = load(network);
     storeOwner(save, network, owner);
     Connection::save(save, network);
 }
