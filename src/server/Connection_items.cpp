@@ -39,7 +39,7 @@ void handlePostponedTap() {
 }
 
 // Removes one booster from the player's save. Returns false if the save does not contain this booster.
-bool removeFromSave(int id) {
+bool spendBoosterInSave(int id) {
     const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
     const bool wasInSave = SaveRecord::spendBooster(save, id);
     Connection::save(save);
@@ -58,7 +58,14 @@ public:
         return upload;
     }
     static bool isQueued() { return !newest_.expired(); }
-    bool isNewest() const { return newest_.lock().get() == this; }
+    // Must be called when the server has stored the quests. If they have changed again since this upload was created, a newer
+    // upload follows, and this function does nothing.
+    void markQuestsAsSent() const {
+        const bool isNewest = newest_.lock().get() == this;
+        if (!isNewest) return;
+        rt::Value save = Connection::load(); // not a copy
+        save.remove(Quests::UNSENT_CHANGES_KEY);
+    }
 
 private:
     static inline std::weak_ptr<const QuestUpload> newest_;
@@ -66,13 +73,23 @@ private:
 
 } // namespace
 
-// The use of a booster that the game server must be told about. The server then removes the booster from the player's account.
+// A booster that the player has used. The game has removed it from the save on this device. If the player has an account, the
+// game server must remove it from the account, too.
 struct Connection::BoosterUse {
-    // Copies the player's remaining boosters from the server's answer into the save. Returns false if the answer lacks them.
-    bool applyAnswer(ServerAnswer& answer) const {
+    static BoosterUse removeFromSave(int id) {
+        const std::string network = PellSocApi::network();
+        const bool wasInSave = spendBoosterInSave(id); // false: the game assumes that the server does not have the booster either
+        const bool hasServerBooster = wasInSave && network != PellSocApi::NO;
+        return {id, network, hasServerBooster ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
+    }
+
+    // Called when the server has answered the report about this use, or if it does not answer.
+    void applyAnswer(ServerAnswer& answer) const {
+        // If the server has removed the booster, its answer contains the player's remaining boosters. Copy them into the save.
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
         if (hasServerRemovedBooster) forget();
-        return answer.applyIfContains({"user_boosters"});
+        const bool isSaveUpdated = answer.applyIfContains({"user_boosters"});
+        if (!isSaveUpdated) reportWithNextCommand();
     }
     void reportWithNextCommand() const {
         uploadSaveWithNextCommand(network); // before `forget`, because it stores which boosters the server still has
@@ -80,10 +97,8 @@ struct Connection::BoosterUse {
     }
 
     int id;
-    bool wasInSave; // false: the game assumes that the server does not have the booster either
-    std::string network = PellSocApi::network();
-    // Until this function is called, the game remembers that the server still has the booster.
-    OneTimeCallback forget = wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr);
+    std::string network;
+    OneTimeCallback forget; // until this function is called, the game remembers that the server still has the booster
 };
 
 // Called when the player uses a booster, an item that helps in a level. Removes it from the save, and asks the game server to
@@ -100,12 +115,12 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 
     // Remove the booster from the save on this device, and then from the account.
     const bool isGuest = PellSocApi::isNO();
-    const bool wasInSave = removeFromSave(idBooster);
+    const BoosterUse use = BoosterUse::removeFromSave(idBooster);
     if (isGuest) {
         uploadSaveWithNextCommand(); // a guest has no account, but the server keeps a copy of their save
         onEnded(true);
     } else {
-        reportBoosterUse({idBooster, wasInSave}, onEnded);
+        reportBoosterUse(use, onEnded);
     }
 
     // Count the use for the statistics and for the player's quests.
@@ -119,12 +134,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded) {
     // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        // If the server has removed the booster, its answer contains the remaining boosters. Copy them into the save.
-        const bool isRemovedFromAccount = use.applyAnswer(answer);
-
-        // Otherwise, try it again with the next command. Do this even after a refusal, because the booster is used up.
-        if (!isRemovedFromAccount) use.reportWithNextCommand();
-
+        use.applyAnswer(answer); // if the account still contains the booster, the next command removes it
         onEnded(!answer.isRefusal);
     };
 
@@ -133,24 +143,27 @@ void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool
 
 // Called if the game has reported the use of a booster, and the server has not confirmed this. Reports the same use again.
 //
-// The server may have received both reports, and then removes two boosters instead of one. So the number of boosters in the save
-// is right, and the number in the server's answer may be wrong.
+// If the server receives both reports, it removes two boosters, although the player has used only one. So the game ignores the
+// number of boosters in the answer, and corrects the server's number with the next command.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     const bool isGuest = PellSocApi::isNO(); // a guest has no account on the server
     if (!isOnline() || isGuest) return onEnded();
 
+    // The save contains the right number of boosters. `network` selects this save, because the player may log in to another
+    // social network before the server has answered.
+    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
+
     // Called when the server has answered.
-    const std::string network = PellSocApi::network();
-    const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters");     // keeps the number in the save
-        uploadSaveWithNextCommand(network); // the server then gets this number, too
-        parseResponse(answer);
+    const auto answered = [correctServer, onEnded](rt::Value answer) {
+        correctServer();
+        answer.remove("user_boosters"); // this number may be wrong
+        parseResponse(answer);          // applies the rest of the answer
         onEnded();
     };
 
     // Called if the server does not answer.
-    const auto failed = [network, onEnded] {
-        uploadSaveWithNextCommand(network);
+    const auto failed = [correctServer, onEnded] {
+        correctServer();
         onEnded();
     };
 
@@ -177,20 +190,14 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // Called when the player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    const auto thisUpload = QuestUpload::create();
-
     // Called when the server has answered.
-    const auto answered = [thisUpload](const rt::Value& answer) {
-        // As long as the server does not know the latest quests, the player's save contains a mark. Remove it if the server has
-        // accepted them. But if the quests have changed again in the meantime, a newer upload has started, and removes it later.
+    const auto answered = [upload = QuestUpload::create()](const rt::Value& answer) {
         const bool isAccepted = !answer["error"].exists();
-        const bool hasServerLatestQuests = isAccepted && thisUpload->isNewest();
-        if (hasServerLatestQuests) load().remove(Quests::UNSENT_CHANGES_KEY);
-
-        parseResponse(answer); // handles the rest of the answer
+        if (isAccepted) upload->markQuestsAsSent(); // otherwise, the game sends them again before its next command
+        parseResponse(answer);                      // handles the rest of the answer
     };
 
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the quests are added to the command just before it is sent
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // this command always contains the player's quests
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

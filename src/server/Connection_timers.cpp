@@ -22,9 +22,9 @@ constexpr int maxCheatRollback = 30 * Timestamp::DAY, clockCorrectionTime = 7 * 
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 
-// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `waitingSinceKey`: the device's time when the
+// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `clockWrongSinceKey`: the device's time when the
 // game noticed that the clock is wrong, and began to wait for its correction.
-constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", waitingSinceKey = "clock_behind_since";
+constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", clockWrongSinceKey = "clock_behind_since";
 
 // Member of an amulet: the remaining time in seconds, in spite of its name.
 constexpr std::string_view secondsLeftKey = "days";
@@ -133,23 +133,25 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 // them have expired. Returns false if the clock is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (!isClockWrong(save, now)) {
-        save.remove(waitingSinceKey); // somebody may have corrected the clock
+        save.remove(clockWrongSinceKey); // somebody may have corrected the clock
         return true;
     }
 
-    // The clock was set back by more than 30 days, probably by mistake. Wait for a week, so that somebody can correct it. If it
-    // was set back again since the beginning of this week, the week begins again.
-    const std::int64_t waitingSince = std::min(now, save[waitingSinceKey].longInteger(now));
-    const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
-    const bool isCertainlyWrong = now < firstReleaseTime; // the game did not exist at this time
-    if (!isWeekOver || isCertainlyWrong) {
-        save.set(waitingSinceKey, waitingSince);
-        return false;
-    }
+    // The clock was set back by more than 30 days, probably by mistake. Store when the game has first noticed this.
+    std::int64_t wrongSince = save[clockWrongSinceKey].longInteger(now); // `now` if it was not stored yet
+    const bool wasSetBackAgain = now < wrongSince;
+    if (wasSetBackAgain) wrongSince = now; // the game waits for a whole week again
+    save.set(clockWrongSinceKey, wrongSince);
+
+    // Wait for a week, so that somebody can correct the clock.
+    if (now - wrongSince < clockCorrectionTime) return false;
+
+    // Never accept a time before the first release of the game.
+    if (now < firstReleaseTime) return false;
 
     // Nobody has corrected the clock, so accept its time. From now on, isClockWrong() compares the clock with this time.
     save.set(lastDeviceTimeKey, now);
-    save.remove(waitingSinceKey);
+    save.remove(clockWrongSinceKey);
     return true;
 }
 
