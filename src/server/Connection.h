@@ -364,7 +364,7 @@ private:
         std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
-        int price; // the highest amount of gold that the server can take for the command
+        int maxPrice; // the highest amount of gold that the server can take for the command
         // Id of the booster that the player uses with this command; 0: none. Must already be removed from the save. When the
         // server's answer arrives, the game does not remove another one.
         int usedBooster;
@@ -476,7 +476,7 @@ private:
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports, std::function<void()> onEnded);
+    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

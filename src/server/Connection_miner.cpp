@@ -23,8 +23,8 @@ constexpr std::string_view unsentReportsKey = "miner_reports";
 
 rt::Value reportsInQueue = rt::Value::list(); // reports whose commands are running or waiting in the queue
 
-bool containsReport(const rt::Value& reports, const rt::Value& report) {
-    return std::ranges::any_of(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
+bool isInQueue(const rt::Value& report) {
+    return std::ranges::any_of(reportsInQueue.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
 }
 
 // Removes `report` from the caller's list, because copies of an rt::Value share their data.
@@ -50,10 +50,6 @@ bool showAndRemoveError(rt::Value answer) {
     }
     return error.exists();
 }
-
-// If the server has refused a command with an error message, this message is still on the screen. `showNoNetwork` then shows
-// nothing.
-void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
 
 // Called when the server has answered a command of the mini-game, which older names call the miner. First tells the caller
 // whether the server has accepted the command, and then updates the game with the rest of the answer.
@@ -121,7 +117,7 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
             unblockScreen();
             callback();
         } else {
-            showNoNetworkUnlessErrorIsShown();
+            NetworkChecker::showNoNetwork();                // unless the server's error message is still on the screen
             if (hasUsedFreeGame) ++MinerManager::freeGames; // the player gets the free game back
             unblockScreen();
             failed();
@@ -145,14 +141,13 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
     // Called if the server has refused the command without any message.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The player then keeps the gold. If the server has taken it, the next command gives it back:
-    // it uploads the save, which still contains the gold.
+    // Called if there is no answer. The player then keeps the gold, even if the server has taken it.
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        uploadSaveWithNextCommand(network);
+        uploadSaveWithNextCommand(network); // the save still contains the gold
         onEnded(false);
     };
 
-    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
+    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .maxPrice = price});
 }
 
 // The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
@@ -174,23 +169,25 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// Sends the results of the mini-game that are still in the save.
+// Sends the results of the mini-game that are still in the save, for example because the player was offline.
 void Connection::sendMinerReports() {
-    const bool isLoginMissing = !PellSocApi::isNO() && getUserID() == "0";
-    if (!isOnline() || isLoginMissing) return;
-    const rt::Value unsentReports = load()[unsentReportsKey]; // the list in the save, from which sent reports are removed
-    const rt::Value::Items reports = unsentReports.items();   // a copy, which stays complete during the loop
-    for (const rt::Value& report : reports) {
-        // Skip the report if an earlier call has already put it into the queue.
-        if (containsReport(reportsInQueue, report)) continue;
-        reportsInQueue.push(report);
-        sendMinerReport(report, unsentReports, [report] { removeReport(reportsInQueue, report); });
-    }
+    // A player with an account must be logged in. A guest has no account.
+    const bool isGuest = PellSocApi::isNO(), isLoggedIn = getUserID() != "0";
+    if (!isOnline() || (!isGuest && !isLoggedIn)) return;
+
+    // Send each result. Loop over a copy of the list, because a result is removed from the list as soon as it is sent.
+    const rt::Value unsentReports = load()[unsentReportsKey];
+    for (const rt::Value& report : rt::Value::Items(unsentReports.items()))
+        if (!isInQueue(report)) sendMinerReport(report, unsentReports);
 }
 
 // Sends the result of a mini-game, `report`, to the server. `unsentReports` is the list in the player's save that contains the
-// result until it is sent. Calls `onEnded` when the server has answered, or if it does not answer.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports, std::function<void()> onEnded) {
+// result until it is sent.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
+    // Until the request has ended, `sendMinerReports` does not send the same result again.
+    reportsInQueue.push(report);
+    const auto onEnded = [report] { removeReport(reportsInQueue, report); };
+
     // Called when the request leaves the device. Removes the result from the save now, and not only after the answer. Otherwise,
     // the game would send it again if the answer is lost, and the server would count the player's stars twice.
     const auto onSent = [report, unsentReports] {
@@ -216,8 +213,8 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
     const auto onEnded = [unblockScreen, callback](bool isBought) {
         unblockScreen();
         if (isBought) return callback();
-        showNoNetworkUnlessErrorIsShown();
-        enableButtons(); // the player can try it again
+        NetworkChecker::showNoNetwork(); // unless the server's error message is still on the screen
+        enableButtons();                 // the player can try it again
     };
 
     buyInMinigame(COMMAND_BUY_MINER_HELP, minigameParameters(), MinerManager::costTip, onEnded);

@@ -23,6 +23,21 @@
 #include <cmath>
 
 namespace hollyfen {
+namespace {
+
+// Key: code of a social network. Value: gold that is reserved for running purchases.
+std::map<std::string, std::int64_t> reservedGold;
+
+// Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
+OneTimeCallback reserveGold(const std::string& network, int price) {
+    reservedGold[network] += price;
+    return OneTimeCallback([network, price] { reservedGold[network] -= price; });
+}
+
+// Calls `call` only after the current function has returned, as if a server had answered.
+void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
+
+} // namespace
 
 // A purchase for gold, with the price and the number of items to which the player has agreed.
 struct Connection::Purchase {
@@ -32,9 +47,10 @@ struct Connection::Purchase {
           count(place == Place::Level ? 1 : item.getCount()), duration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
-    // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime. At the end,
-    // the purchase hides the spinner and then calls `callback` or `failed`.
-    void blockScreenUntilEnd(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
+    // Reserves the gold, and shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the
+    // meantime. At the end, the purchase hides the spinner and then calls `callback` or `failed`.
+    void start(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
+        releaseGold = reserveGold(network, price);
         const OneTimeCallback unblockScreen = blockScreen();
         onBought = [unblockScreen, callback] {
             unblockScreen();
@@ -46,10 +62,11 @@ struct Connection::Purchase {
         };
     }
     bool isGuest() const { return network == PellSocApi::NO; }
-    bool isRefusedBy(const ServerAnswer& answer) const; // true if the player must not get the item
-    // Copies the bought item and the remaining gold from the server's answer into the save. Returns false if the server has not
-    // sold the item, or if the answer lacks some of this data.
-    bool copyToSave(ServerAnswer& answer) const;
+    // Additional moves and additional time are used at once, so the player never owns these items.
+    bool isUsedAtOnce() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
+    // `Undecided`: the server has neither sold the item nor refused the purchase.
+    enum class Result { Sold, Refused, Undecided };
+    Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
     rt::Value findOrAddEntry(rt::Value& save) const;
@@ -62,6 +79,8 @@ struct Connection::Purchase {
     int id, price, count;
     int duration;    // seconds until an amulet expires; 0 for other items
     bool isFirstVip; // true if the player buys the VIP subscription at the special price for new players
+    // The player cannot spend the reserved gold on something else until this function is called.
+    OneTimeCallback releaseGold{nullptr};
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
@@ -75,8 +94,6 @@ constexpr std::string_view unconfirmedGoldKey = "awaited_gold";
 // Member of an item in the save: the remaining time in seconds, in spite of its name.
 constexpr const char* secondsLeftKey = "days";
 
-// Key: code of a social network. Value: gold that is reserved for running purchases.
-std::map<std::string, std::int64_t> reservedGold;
 // Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
 // server has not confirmed yet.
 std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
@@ -96,12 +113,6 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
 }
 
 void removeGoldNote(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
-
-// Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
-OneTimeCallback reserveGold(const std::string& network, int price) {
-    reservedGold[network] += price;
-    return OneTimeCallback([network, price] { reservedGold[network] -= price; });
-}
 
 void addUnconfirmedGold(const std::string& network, int amount) {
     unconfirmedGoldSinceGameStart[network] += amount;
@@ -140,12 +151,6 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
     return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
 }
 
-// Additional moves and additional time are used at once, so the player never owns these items.
-bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-
-// Calls `call` only after the current function has returned, as if a server had answered.
-void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
-
 // Called when the player buys an item with gold. Counts the purchase for the player's quests, and posts it on Facebook.
 void reportPurchase(const Booster& item) {
     // A quest can ask the player to buy an amulet. An amulet in a sale does not count.
@@ -156,9 +161,8 @@ void reportPurchase(const Booster& item) {
     // Facebook.
     const auto post = [&item](const FBAction& story) { PellSocApi::fbAction(story, rt::Value::record({{"id", item.id}})); };
     const bool isVipSubscription = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
-    const bool isNewPlayer = Booster::useFirst(); // new players can buy the VIP subscription at a special price
-    const bool hasSpecialPrice = isInSale || (isVipSubscription && isNewPlayer);
-    if (hasSpecialPrice)
+    const bool isVipOffer = isVipSubscription && Booster::useFirst(); // for some time, new players pay a special price
+    if (isInSale || isVipOffer)
         post(FBAction::BUY_A_SALE_ITEM);
     else if (isVipSubscription)
         post(FBAction::BUY_A_VIP_STATUS);
@@ -189,8 +193,6 @@ int Connection::priceOf(const Booster& item, bool inLevel) {
     return ShopDialogMobile::tryGetStockPriceFor(item.id, item.getPrice());
 }
 
-bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
-
 // The player buys an item in the shop for gold, which older names call seeds. Calls `callback` when the player has got the item,
 // or `failed` if they do not get it. Returns false if the purchase cannot start, for example because the player has too little
 // gold.
@@ -214,11 +216,11 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     PellStatistics::trackPayment(purchase.price, amount, Main::player.level(), isRealMoney, purchase.id);
 
     // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
-    purchase.blockScreenUntilEnd(callback, failed);
+    purchase.start(callback, failed);
 
     // Buy the item. Without a connection, the game itself takes the gold and adds the item.
     if (isOnline()) {
-        reportPurchase(*booster); // to the social network and the quests
+        reportPurchase(*booster); // only purchases at the server count for the player's quests
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
     } else {
         buyLocally(purchase);
@@ -243,7 +245,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     }
 
     // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
-    purchase.blockScreenUntilEnd(callback, failed);
+    purchase.start(callback, failed);
 
     // A guest has no account at the server. So the game itself takes the gold and adds the item.
     if (purchase.isGuest()) {
@@ -251,11 +253,8 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         return true;
     }
 
-    // All other players buy the item at the server. So first check the connection, which can take a second. Until then, the
-    // player cannot spend the gold on something else.
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-    checkNetwork([purchase, booster, releaseGold](bool isReachable) {
-        releaseGold(); // the purchase needs the gold now
+    // All other players buy the item at the server. So first check the connection, which can take a second.
+    checkNetwork([purchase, booster](bool isReachable) {
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
         else
@@ -266,44 +265,40 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
 // The player buys an item for gold. Asks the server to take the gold and to add the item.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-
-    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
-    const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
-        releaseGold(); // the purchase needs the gold now
-
-        // If the server has sold the item, its answer contains the item and the remaining gold. Copy both into the save.
-        const bool isRefused = purchase.isRefusedBy(answer);
-        const bool isItemInSave = purchase.copyToSave(answer);
-
-        if (isItemInSave) {
-            purchase.onBought();
-        } else if (isRefused) {
+    // Called when the server has answered, or if it does not answer.
+    const auto onEnded = [purchase](ServerAnswer& answer) {
+        switch (purchase.applyAnswer(answer)) {
+        case Purchase::Result::Sold:
+            // The save already contains the item and the remaining gold.
+            return purchase.onBought();
+        case Purchase::Result::Refused:
             // The player keeps the gold, and does not get the item.
             parseResponse(answer.data); // shows the server's error message if there is one
-            purchase.endWithoutItem();
-        } else {
-            // There is no usable answer. So the game itself takes the gold and adds the item. If the server has done the same,
-            // the game finds this out with the server's next answer, so that the player pays only once.
-            buyLocally(purchase);
+            return purchase.endWithoutItem();
+        case Purchase::Result::Undecided:
+            // There is no usable answer. So the game itself takes the gold and adds the item.
+            return buyLocally(purchase); // does not count twice if the server has done the same
         }
     };
 
-    askServer(command, order, onEnded, {.price = purchase.price});
+    askServer(command, order, onEnded, {.maxPrice = purchase.price});
 }
 
-bool Connection::Purchase::isRefusedBy(const ServerAnswer& answer) const {
-    if (!answer.exists()) return answer.isRefusal;
+// Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
+// the remaining gold into the save.
+Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
+    releaseGold(); // it was reserved while the game was waiting for the answer
+    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::Undecided;
+
     const bool isSold = answer.data["buy_status"] == rt::Value("ok");
+    if (isSold) {
+        const bool isItemInSave = answer.applyIfContains(changedMembers()); // false if the answer lacks the item or the gold
+        return isItemInSave ? Result::Sold : Result::Undecided;
+    }
+
     // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
     const bool canGameSellItem = isGuest() && !answer.data["error"].exists();
-    return !isSold && !canGameSellItem;
-}
-
-bool Connection::Purchase::copyToSave(ServerAnswer& answer) const {
-    const bool isSold = answer.data["buy_status"] == rt::Value("ok");
-    return isSold && answer.applyIfContains(changedMembers());
+    return canGameSellItem ? Result::Undecided : Result::Refused;
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -332,7 +327,9 @@ void Connection::Purchase::endWithoutItem() const {
     if (!isGuest()) syncPlayerData();
 }
 
+// The game itself takes the gold and adds the item, without asking the server.
 void Connection::buyLocally(const Purchase& purchase) {
+    purchase.releaseGold();
     changeSaveLocally(purchase.network, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
     callLater(purchase.onBought);
@@ -349,7 +346,7 @@ void Connection::Purchase::applyToSave(rt::Value& save) const {
         user.set("life", user["max_life"]); // the player gets all lives back
     else if (id == ShopListItems::LOCATION)
         user.set("level", user["level"].integer() + 1); // opens the next location on the map, which begins with the next level
-    else if (!isUsedAtOnce(id))
+    else if (!isUsedAtOnce())
         addItem(save); // the player now owns the item, and can use it later
 }
 
@@ -418,7 +415,7 @@ std::vector<const char*> Connection::Purchase::changedMembers() const {
     if (id == ShopListItems::LIFE) return {"coins", "life"};
     if (id == ShopListItems::LOCATION) return {"coins", "level"};
     if (id == ShopListItems::AMULET_OF_LIFE) return {"coins", "life", "max_life", "user_boosters"};
-    if (isUsedAtOnce(id)) return {"coins"};
+    if (isUsedAtOnce()) return {"coins"};
     return {"coins", "user_boosters"};
 }
 
@@ -430,6 +427,8 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 }
 
 // -- gold
+
+bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
 bool Connection::addCoins(int amount) {
     const bool isPayment = amount < 0;
@@ -459,62 +458,66 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 
 // A change of the player's gold that the server should make. If it does not, the game changes the gold in the save itself.
 struct Connection::GoldChange {
+    // Also notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next
+    // start.
+    static GoldChange noteInSave(const std::string& network, int amount) {
+        return {network, amount, noteGoldChange(network, amount)};
+    }
     void applyAnswer(ServerAnswer& answer) const;
     void makeLocally() const;
+    // Like `makeLocally`, but for a change that the server has certainly not made. The change must then wait until the command
+    // has ended. During a command, the game assumes that the server may have made the same change.
+    void makeAfterRefusal() const {
+        callLater([change = *this] { change.makeLocally(); });
+    }
 
     std::string network;
-    int amount; // negative if the player pays
-    // Until this function is called, the save contains a note about the change. If the game is closed in the meantime, it changes
-    // the gold at its next start.
-    OneTimeCallback removeNote = noteGoldChange(network, amount);
+    int amount;                 // negative if the player pays
+    OneTimeCallback markAsDone; // removes the note
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game itself changes the gold in
 // the save. Calls `callback` when the request has ended.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
-    // This object notes the change in the save, so that it is not lost if the game is closed before the server has answered.
-    const GoldChange change{PellSocApi::network(), amount};
+    // The change must not be lost if the game is closed before the server has answered.
+    const GoldChange change = GoldChange::noteInSave(PellSocApi::network(), amount);
 
-    // Called when the server has answered. If it does not answer, or if the game cannot use the answer because of an exception,
-    // the function is called with an empty answer.
+    // Called when the server has answered, or if it does not answer. Called again, with an empty answer, if the game cannot use
+    // the answer because of an exception.
     const auto onEnded = [change, callOnce = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
-        if (answer.exists()) {
-            rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
-            change.applyAnswer(answer);
-        } else {
+        if (!answer.exists()) {
             change.makeLocally();
-            callOnce();
+            return callOnce();
         }
+        rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
+        change.applyAnswer(answer);              // can change the gold some time later, so `callback` does not wait for this
     };
 
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold. Called with the server's answer. Makes sure that the save contains
-// the new amount of gold.
+// The game has asked the server to change the player's gold, and the server has answered. Makes sure that the save contains the
+// new amount of gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // The save still contains the old amount. If the answer contains the same amount, the server has not changed the gold.
-    const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0;
+    // The save still contains the old amount. If the answer contains the same amount, the server has refused the change.
+    const bool isRefused = hasSameGoldAsSave(answer.data) && amount != 0;
 
-    // Copy the server's amount into the save. The result is false if the answer contains no amount.
+    // Copy the server's amount into the save.
     const bool containsAmount = answer.applyIfContains({"coins"});
 
-    if (!containsAmount) {
-        makeLocally();
-    } else if (hasServerIgnoredRequest) {
-        // Change the gold when this command has ended. During a command, the game would assume that the server may have made the
-        // same change.
-        callLater([change = *this] { change.makeLocally(); });
-    } else {
-        removeNote(); // the gold is right, so the game must not change it at its next start
-    }
+    if (!containsAmount)
+        makeLocally(); // the answer does not say whether the server has changed the gold
+    else if (isRefused)
+        makeAfterRefusal(); // the player gets or pays the gold anyway
+    else
+        markAsDone(); // the save already contains the new amount
 }
 
 // Changes the gold in the player's save.
 void Connection::GoldChange::makeLocally() const {
     const SaveTransaction together; // writes both changes to the disk in one step
-    removeNote();
+    markAsDone();
     changeGold(network, amount);
 }
 
@@ -525,11 +528,13 @@ void Connection::applyUnconfirmedGold() {
     const int amount = goldNotedInEarlierRuns(network);
     if (amount == 0) return; // there is no such note
 
-    const SaveTransaction together; // writes both changes to the disk in one step
+    const SaveTransaction together; // writes all changes to the disk in one step
     removeGoldNote(network, amount);
 
-    // The server may already have changed the gold before the game was closed. The change must not count twice then.
-    changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
+    // Change the gold. The server may already have done this before the game was closed.
+    const rt::Value saveBefore = load().copy();
+    changeGold(network, amount);
+    markChangesAsPossiblyKnownToServer(saveBefore);
 }
 
 } // namespace hollyfen

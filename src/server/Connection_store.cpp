@@ -93,7 +93,7 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
         return failed();
     }
 
-    // Remember the callback. showBoughtGold() calls it when the game has added the gold to the player's save.
+    // Remember the callback. After the payment, deliverProduct() adds the gold to the player's save, and then calls it.
     orderedProduct = product;
     onOrderCredited = std::move(callback);
 
@@ -197,11 +197,11 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
 void Connection::BoughtGold::addToSave(rt::Value& save) const {
     prepareLocalChange(save, network); // so that the game later notices that the server does not know the new gold
 
-    // Add the gold. If the shop offers the pack only once to each player, also store that the buyer has used this offer.
+    // Add the gold.
     rt::Value user = save["user"]; // a part of the save, not a copy
     SaveRecord::addGold(user, double(gold.total()));
-    if (isOneTimeOffer()) user.set("action_seeds", 1);
-    SaveTransaction::write(); // makes sure that the save is written to the disk
+    if (isOneTimeOffer()) user.set("action_seeds", 1); // the player cannot buy this offer again
+    SaveTransaction::write();                          // makes sure that the save is written to the disk
 
     // Report the purchase to the statistics.
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total()));
@@ -221,17 +221,15 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // Called when the player has bought an offer that each player can buy only once. Their save now says that they have used the
 // offer. Uploads the save immediately, so that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    // Called after the first upload. The server ignores this upload if it has a different save from another device. So upload the
-    // save again, and replace the other save.
-    const auto replaceOtherSave = [network] {
-        // But a guest (a player without a login) chooses one of the two saves in a dialog. So replace nothing if the server has
-        // not stored the guest's save.
+    // If another device has uploaded a different save, the server ignores the first upload. The second upload replaces the other
+    // save. But a guest, a player without an account, chooses one of the two saves in a dialog.
+    const auto uploadAgain = [network] {
         const bool isGuest = network == PellSocApi::NO;
-        if (isGuest && !hasServerStoredGuestSave()) return;
-        replaceSaveOnMobServer(network);
+        const bool mayGuestChoose = isGuest && !hasServerStoredGuestSave();
+        if (!mayGuestChoose) replaceSaveOnMobServer(network);
     };
 
-    sendSaveToMobServer(network, {rt::permanentOwner(), replaceOtherSave});
+    sendSaveToMobServer(network, {rt::permanentOwner(), uploadAgain});
 }
 
 // -- the wheel of fortune
@@ -242,15 +240,15 @@ void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> faile
     Log::i("[Connection] wheel ::", rt::json::write(params));
 
     const auto answered = [handler](const rt::Value& answer) {
-        // `handler` is empty if the caller needs no answer, or if the player has closed the wheel's window.
-        if (handler)
+        const bool isWindowWaiting = bool(handler); // false if the wheel's window has closed, or needs no answer
+        if (isWindowWaiting)
             handler(answer);
         else
             parseResponse(answer); // for example, gives the player the prize
     };
 
-    const int highestPrice = WheelOfFortuneManager::instance().spinPrice(); // only some spins cost gold
-    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = highestPrice});
+    const int spinPrice = WheelOfFortuneManager::instance().spinPrice();
+    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .maxPrice = spinPrice});
 }
 
 void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
