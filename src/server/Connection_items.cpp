@@ -39,7 +39,7 @@ void handlePostponedTap() {
 }
 
 // Removes one booster from the player's save. Returns false if the save does not contain this booster.
-bool spendBoosterInSave(int id) {
+bool removeFromSave(int id) {
     const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
     const bool wasInSave = SaveRecord::spendBooster(save, id);
     Connection::save(save);
@@ -73,14 +73,13 @@ private:
 
 } // namespace
 
-// A booster that the player has used. The game has removed it from the save on this device. If the player has an account, the
-// game server must remove it from the account, too.
+// A booster that the player has used. The game has removed it from the save on this device, and the game server must remove it
+// from the player's account, too.
 struct Connection::BoosterUse {
-    static BoosterUse removeFromSave(int id) {
+    // `wasInSave`: false if the save did not contain the booster. The game then assumes that the server does not have it either.
+    static BoosterUse create(int id, bool wasInSave) {
         const std::string network = PellSocApi::network();
-        const bool wasInSave = spendBoosterInSave(id); // false: the game assumes that the server does not have the booster either
-        const bool hasServerBooster = wasInSave && network != PellSocApi::NO;
-        return {id, network, hasServerBooster ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
+        return {id, network, wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
     }
 
     // Called when the server has answered the report about this use, or if it does not answer.
@@ -115,12 +114,12 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 
     // Remove the booster from the save on this device, and then from the account.
     const bool isGuest = PellSocApi::isNO();
-    const BoosterUse use = BoosterUse::removeFromSave(idBooster);
+    const bool wasInSave = removeFromSave(idBooster);
     if (isGuest) {
         uploadSaveWithNextCommand(); // a guest has no account, but the server keeps a copy of their save
         onEnded(true);
     } else {
-        reportBoosterUse(use, onEnded);
+        reportBoosterUse(BoosterUse::create(idBooster, wasInSave), onEnded);
     }
 
     // Count the use for the statistics and for the player's quests.
@@ -155,9 +154,9 @@ void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
 
     // Called when the server has answered.
     const auto answered = [correctServer, onEnded](rt::Value answer) {
-        correctServer();
         answer.remove("user_boosters"); // this number may be wrong
-        parseResponse(answer);          // applies the rest of the answer
+        correctServer();
+        parseResponse(answer); // applies the rest of the answer
         onEnded();
     };
 

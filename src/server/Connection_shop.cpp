@@ -23,21 +23,6 @@
 #include <cmath>
 
 namespace hollyfen {
-namespace {
-
-// Key: code of a social network. Value: gold that is reserved for running purchases.
-std::map<std::string, std::int64_t> reservedGold;
-
-// Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
-OneTimeCallback reserveGold(const std::string& network, int price) {
-    reservedGold[network] += price;
-    return OneTimeCallback([network, price] { reservedGold[network] -= price; });
-}
-
-// Calls `call` only after the current function has returned, as if a server had answered.
-void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
-
-} // namespace
 
 // A purchase for gold, with the price and the number of items to which the player has agreed.
 struct Connection::Purchase {
@@ -47,10 +32,9 @@ struct Connection::Purchase {
           count(place == Place::Level ? 1 : item.getCount()), duration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
-    // Reserves the gold, and shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the
-    // meantime. At the end, the purchase hides the spinner and then calls `callback` or `failed`.
-    void start(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
-        releaseGold = reserveGold(network, price);
+    // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime. At the end,
+    // the purchase hides the spinner and then calls `callback` or `failed`.
+    void blockScreenUntilEnd(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
         const OneTimeCallback unblockScreen = blockScreen();
         onBought = [unblockScreen, callback] {
             unblockScreen();
@@ -64,7 +48,7 @@ struct Connection::Purchase {
     bool isGuest() const { return network == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
     bool isUsedAtOnce() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-    // `Undecided`: the server has neither sold the item nor refused the purchase.
+    // `Undecided`: the server has not refused the purchase, but the save does not contain the item yet.
     enum class Result { Sold, Refused, Undecided };
     Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
@@ -79,8 +63,6 @@ struct Connection::Purchase {
     int id, price, count;
     int duration;    // seconds until an amulet expires; 0 for other items
     bool isFirstVip; // true if the player buys the VIP subscription at the special price for new players
-    // The player cannot spend the reserved gold on something else until this function is called.
-    OneTimeCallback releaseGold{nullptr};
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
@@ -94,6 +76,8 @@ constexpr std::string_view unconfirmedGoldKey = "awaited_gold";
 // Member of an item in the save: the remaining time in seconds, in spite of its name.
 constexpr const char* secondsLeftKey = "days";
 
+// Key: code of a social network. Value: gold that is reserved for running purchases.
+std::map<std::string, std::int64_t> reservedGold;
 // Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
 // server has not confirmed yet.
 std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
@@ -113,6 +97,12 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
 }
 
 void removeGoldNote(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
+
+// Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
+OneTimeCallback reserveGold(const std::string& network, int price) {
+    reservedGold[network] += price;
+    return OneTimeCallback([network, price] { reservedGold[network] -= price; });
+}
 
 void addUnconfirmedGold(const std::string& network, int amount) {
     unconfirmedGoldSinceGameStart[network] += amount;
@@ -150,6 +140,9 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
     const bool isAccepted = answer["ok"] == rt::Value("ok");
     return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
 }
+
+// Calls `call` only after the current function has returned, as if a server had answered.
+void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
 
 // Called when the player buys an item with gold. Counts the purchase for the player's quests, and posts it on Facebook.
 void reportPurchase(const Booster& item) {
@@ -216,11 +209,11 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     PellStatistics::trackPayment(purchase.price, amount, Main::player.level(), isRealMoney, purchase.id);
 
     // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
-    purchase.start(callback, failed);
+    purchase.blockScreenUntilEnd(callback, failed);
 
     // Buy the item. Without a connection, the game itself takes the gold and adds the item.
     if (isOnline()) {
-        reportPurchase(*booster); // only purchases at the server count for the player's quests
+        reportPurchase(*booster); // to the social network and the quests
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
     } else {
         buyLocally(purchase);
@@ -245,7 +238,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     }
 
     // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
-    purchase.start(callback, failed);
+    purchase.blockScreenUntilEnd(callback, failed);
 
     // A guest has no account at the server. So the game itself takes the gold and adds the item.
     if (purchase.isGuest()) {
@@ -253,8 +246,11 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         return true;
     }
 
-    // All other players buy the item at the server. So first check the connection, which can take a second.
-    checkNetwork([purchase, booster](bool isReachable) {
+    // All other players buy the item at the server. So first check the connection, which can take a second. Until then, the
+    // player cannot spend the gold on something else.
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    checkNetwork([purchase, booster, releaseGold](bool isReachable) {
+        releaseGold(); // the next function takes the gold, or reserves it again
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
         else
@@ -265,8 +261,12 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
 // The player buys an item for gold. Asks the server to take the gold and to add the item.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
+    // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+
     // Called when the server has answered, or if it does not answer.
-    const auto onEnded = [purchase](ServerAnswer& answer) {
+    const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
+        releaseGold();
         switch (purchase.applyAnswer(answer)) {
         case Purchase::Result::Sold:
             // The save already contains the item and the remaining gold.
@@ -287,7 +287,6 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
 // the remaining gold into the save.
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
-    releaseGold(); // it was reserved while the game was waiting for the answer
     if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::Undecided;
 
     const bool isSold = answer.data["buy_status"] == rt::Value("ok");
@@ -329,7 +328,6 @@ void Connection::Purchase::endWithoutItem() const {
 
 // The game itself takes the gold and adds the item, without asking the server.
 void Connection::buyLocally(const Purchase& purchase) {
-    purchase.releaseGold();
     changeSaveLocally(purchase.network, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
     callLater(purchase.onBought);
@@ -460,14 +458,12 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 struct Connection::GoldChange {
     // Also notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next
     // start.
-    static GoldChange noteInSave(const std::string& network, int amount) {
-        return {network, amount, noteGoldChange(network, amount)};
-    }
+    static GoldChange noteInSave(std::string network, int amount) { return {network, amount, noteGoldChange(network, amount)}; }
     void applyAnswer(ServerAnswer& answer) const;
     void makeLocally() const;
     // Like `makeLocally`, but for a change that the server has certainly not made. The change must then wait until the command
     // has ended. During a command, the game assumes that the server may have made the same change.
-    void makeAfterRefusal() const {
+    void makeLocallyAfterCommand() const {
         callLater([change = *this] { change.makeLocally(); });
     }
 
@@ -491,7 +487,7 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
             return callOnce();
         }
         rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
-        change.applyAnswer(answer);              // can change the gold some time later, so `callback` does not wait for this
+        change.applyAnswer(answer);
     };
 
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
@@ -500,16 +496,16 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 // The game has asked the server to change the player's gold, and the server has answered. Makes sure that the save contains the
 // new amount of gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // The save still contains the old amount. If the answer contains the same amount, the server has refused the change.
-    const bool isRefused = hasSameGoldAsSave(answer.data) && amount != 0;
+    // The save still contains the old amount. If the answer contains the same amount, the server has not changed the gold.
+    const bool isChangeMissing = hasSameGoldAsSave(answer.data) && amount != 0;
 
     // Copy the server's amount into the save.
     const bool containsAmount = answer.applyIfContains({"coins"});
 
     if (!containsAmount)
-        makeLocally(); // the answer does not say whether the server has changed the gold
-    else if (isRefused)
-        makeAfterRefusal(); // the player gets or pays the gold anyway
+        makeLocally(); // the save still contains the old amount
+    else if (isChangeMissing)
+        makeLocallyAfterCommand(); // the player gets or pays the gold anyway
     else
         markAsDone(); // the save already contains the new amount
 }
