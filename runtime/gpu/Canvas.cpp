@@ -79,12 +79,6 @@ Matrix matrixBetween(const Rect& from, const Rect& to) {
     return stretchAndMove * moveToOrigin;
 }
 
-// Returns the part of `area` in which the texture has pixels, if the texture is drawn so that it fills `area`. The texture's
-// transparent margins are not stored.
-Rect areaWithoutMargins(const Texture& texture, const Rect& area) {
-    return convertedRect(texture.trimmedFrame(), texture.untrimmedFrame(), area);
-}
-
 // Returns `oldTexture` if it has the right size and scale, otherwise a new texture.
 TexturePtr reusedOrNewTexture(const TexturePtr& oldTexture, double width, double height, double scale) {
     const bool canReuse =
@@ -97,7 +91,7 @@ double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } /
 // How large a texture is drawn, and where.
 struct Placement {
     const Rect& texels;  // the part of the texture that is drawn, in its pixels
-    const Rect& area;    // the area that this part fills
+    Rect area;           // the area that this part fills
     const Matrix& place; // converts `area` to pixels of the target
     // The size of the area in pixels of the target.
     double pixelCount = area.width * area.height * areaFactor(place);
@@ -124,6 +118,21 @@ struct Placement {
                isWhole(texels.y);
     }
 };
+
+// Returns the placement of a texture that is drawn so that it fills `area`. `place` converts `area` to pixels of the target. The
+// texture's transparent margins are not stored, so the placement leaves them out.
+Placement placementOf(const Texture& texture, const Rect& area, const Matrix& place) {
+    const Rect areaWithPixels = convertedRect(texture.trimmedFrame(), texture.untrimmedFrame(), area);
+    return {texture.pixelArea(), areaWithPixels, place};
+}
+
+// Returns the corners of a part of an OpenGL texture. `pixels` is this part, in pixels. OpenGL measures from 0 to 1.
+std::array<Point, 4> cornersInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
+    return cornersOf(
+        {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height});
+}
+
+Canvas::Target targetFor(Texture::Storage& texture) { return {texture.prepareFramebuffer(), texture.width, texture.height}; }
 
 // Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture. `smooth` is false if an enlarged
 // texture must keep the sharp edges of its pixels.
@@ -180,12 +189,12 @@ void setVisibleArea(const ShaderProgram& program, const Canvas::PixelBox& area) 
     glUniform4f(program.viewUniform, float(scaleX), float(scaleY), float(offsetX), float(offsetY));
 }
 
-// Tells the shader where the mask lies. `place` converts pixels of the target to positions on the mask's texture. `part` is the
-// part of this texture that contains the mask.
-void setMaskPlace(const ShaderProgram& program, const Matrix& place, const Rect& part) {
-    const float columns[] = {float(place.a),  float(place.b),  0, float(place.c), float(place.d), 0,
-                             float(place.tx), float(place.ty), 1};
-    glUniformMatrix3fv(program.maskPlaceUniform, 1, GL_FALSE, columns);
+// Tells the shader where the mask lies. `pixelToMask` converts pixels of the target to positions on the mask's texture. `part` is
+// the part of this texture that contains the mask.
+void setMaskPlace(const ShaderProgram& program, const Matrix& pixelToMask, const Rect& part) {
+    const Matrix& m = pixelToMask;
+    const float columns[] = {float(m.a), float(m.b), 0, float(m.c), float(m.d), 0, float(m.tx), float(m.ty), 1};
+    glUniformMatrix3fv(program.pixelToMaskUniform, 1, GL_FALSE, columns);
     glUniform4f(program.maskPartUniform, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
 }
 
@@ -198,6 +207,8 @@ Canvas::PixelBox Canvas::PixelBox::intersected(const PixelBox& o) const {
 Canvas::PixelBox Canvas::PixelBox::united(const PixelBox& o) const {
     return {std::min(left, o.left), std::min(top, o.top), std::max(right, o.right), std::max(bottom, o.bottom)};
 }
+
+int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
 Canvas::~Canvas() {
     for (const auto& target : offscreenTargets_) gpu_.deleteTexture(target->texture, target->framebuffer, contextNumber_);
@@ -218,12 +229,12 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     pass.targetArea = {0, 0, target.width, target.height};
     pass.background = background;
 
-    // Find the rectangles of the target that have changed since the last frame. If there are none, usually nothing is drawn. Only
-    // the textures from paintToTexture() must be drawn in any case, because later frames use them too.
+    // Find the rectangles of the target that have changed since the last frame. If there are none, usually nothing is drawn. But
+    // if `paint` has created textures for later frames, draw them now, because later frames do not record them again.
     const std::vector<PixelBox> changedRectangles = changedParts(pass);
-    const bool needsDrawing = !changedRectangles.empty() || !paintedTextures_.empty();
+    const bool needsDrawing = !changedRectangles.empty() || !texturesForLaterFrames_.empty();
 
-    // Draw everything that `paint` has recorded for textures, because the target may show these textures. Then draw the changed
+    // First draw everything that was recorded for textures, because the target may show these textures. Then draw the changed
     // rectangles of the target.
     if (needsDrawing) {
         std::vector<Pass> passes = std::move(texturePasses_);
@@ -295,27 +306,29 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     state_ = outerState;
 }
 
-// Paints an object and everything inside it. `rotatedClip`: the object's clip rectangle if it is rotated on the screen; otherwise
-// none.
+// Paints an object and everything inside it, with its filter. `rotatedClip`: the object's clip rectangle if it is rotated on the
+// screen; otherwise none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters; // only for statistics
 
-    // A filter can have a mask, which hides a part of the object. A mask and a rotated clip rectangle apply to the object and its
-    // children as a whole. So paintGroup() shows them as a single picture.
+    // A filter can have a mask. A mask or a rotated clip rectangle hides a part of the object and its children. For this,
+    // paintGroup() first combines them into a single picture.
     const bool mustPaintAsGroup = rotatedClip || (filter && filter->mask);
     if (mustPaintAsGroup) {
         paintGroup(object, filter.get(), rotatedClip);
         return;
     }
 
-    // Otherwise, paint the object directly. Until the old effect is restored, the filter changes the colours of everything that
-    // is painted.
-    const int outerEffect = state_.effectIndex;
-    if (filter && filter->colorMatrix != identityColorMatrix)
-        state_.effectIndex = findOrAddEffect({combinedWithFiltersOfAncestors(filter->colorMatrix)});
+    // Otherwise, paint the object directly. The filter can change the colours of the object and its children.
+    if (filter) addColorChange(filter->colorMatrix);
     object.paint(*this);
-    state_.effectIndex = outerEffect;
+}
+
+// Called before an object is painted. Changes the colours of everything that is painted until paintAt() restores the old state.
+void Canvas::addColorChange(const std::array<float, 20>& colorMatrix) {
+    if (colorMatrix == identityColorMatrix) return; // changes nothing
+    state_.effectIndex = findOrAddEffect({combinedWithFiltersOfAncestors(colorMatrix)});
 }
 
 // Returns a colour matrix that also contains the filters of the current object's ancestors.
@@ -332,16 +345,16 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle. Both hide a part of the object and of everything inside it. So
-// this function first draws the whole group into a texture. Then it shows this texture as a single picture.
+// this function first turns the whole group into a single picture. Then it shows only the visible part of this picture.
 // - filter: the object's mask and colour changes; null: none
 // - rotatedClip: only the part of the group inside this rectangle is visible; none: the object has no rotated clip rectangle
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // Record what the object and everything inside it paint. Nothing is drawn yet. The object's alpha, blend mode and colour
-    // changes are left out here. addQuadWithEffect() applies them to the finished group.
+    // Record what the object and everything inside it paint, without the object's own alpha, blend mode and filter.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
-    if (group.drawnArea.empty()) return;
+    const PixelBox groupArea = group.drawnArea;
+    if (groupArea.empty()) return;
 
-    // Prepare the colour changes and the mask for the finished group.
+    // Prepare the filter: its colour changes, and its mask.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
@@ -349,20 +362,20 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
 
-    // If the group is only one picture, show this picture directly. It needs no texture of its own.
-    const bool isOnlyOnePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
-    if (isOnlyOnePicture) {
-        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
-        return;
-    }
+    // Turn the group into a single picture. With a rotated clip rectangle, the picture has the shape of this rectangle, so
+    // everything outside is cut off.
+    const Quad picture = rotatedClip ? drawOffscreen(std::move(group), transformedCorners(state_.matrix, *rotatedClip))
+                                     : toSingleQuad(std::move(group));
 
-    // Otherwise, draw the group into a texture, and show this texture in the place of the group. Usually, the visible part of the
-    // texture is an upright rectangle. With a rotated clip rectangle, only the part inside this rectangle is visible.
-    const PixelBox groupArea = group.drawnArea;
-    Corners visibleShape = cornersOf(toRect(groupArea));
-    if (rotatedClip) visibleShape = transformedCorners(state_.matrix, *rotatedClip);
-    const Quad quad = drawOffscreen(std::move(group), visibleShape);
-    addQuadWithEffect(quad, effect, groupArea); // draws only inside `groupArea`, because the group has no pixels outside
+    // Show the picture with the filter, and with the object's alpha and blend mode.
+    addQuadWithEffect(picture, effect, groupArea);
+}
+
+// Returns a quad that looks like the whole group. A quad is a rectangle that shows a texture.
+Canvas::Quad Canvas::toSingleQuad(Pass group) {
+    if (isSingleQuadWithoutEffects(group)) return onlyQuadOf(group); // needs no new texture
+    const Corners corners = cornersOf(toRect(group.drawnArea));
+    return drawOffscreen(std::move(group), corners);
 }
 
 // Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
@@ -379,31 +392,28 @@ void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, con
 bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
     if (group.vertices.size() != 4) return false;
     const DrawCall& call = group.calls[0];
-    // A quad with Blend::Erase is invisible in a group, but paintGroup() would show it without a group.
+    // A quad with Blend::Erase is invisible in a group, but would be visible without a group.
     return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
 // Adds a mask to a shader effect. A mask is a picture that hides a part of the current object: the object is only visible where
 // the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
-    // Get the OpenGL texture. It can also contain other pictures. `pixels` is the part with the mask.
+    // Find the mask in its OpenGL texture, which can also contain other pictures. OpenGL measures from 0 to 1.
     Texture::Storage& storage = *mask.storage();
-    effect.mask = storage.glTexture();
-    const Rect& pixels = mask.pixelArea();
-
-    // OpenGL measures places on a texture from 0 to 1. This function converts a part of the texture from pixels.
     const Rect wholeTexture{0, 0, double(storage.width), double(storage.height)};
-    const auto placeOnTexture = [&](const Rect& part) { return convertedRect(part, wholeTexture, {0, 0, 1, 1}); };
+    const Rect maskInTexture = convertedRect(mask.pixelArea(), wholeTexture, {0, 0, 1, 1});
 
-    // For each pixel that it draws, the shader must find the matching point of the mask. `maskPlace` converts the pixel in two
-    // steps: first to the object's coordinates, and then to the place on the texture.
-    const Matrix screenToObject = state_.matrix.inverse();
-    const Matrix objectToTexture = matrixBetween(maskedArea, placeOnTexture(pixels));
-    effect.maskPlace = objectToTexture * screenToObject; // the matrix on the right is applied first
+    // For each pixel of the object, the shader reads the matching point of the mask. To find this point, it converts the pixel to
+    // the object's coordinates, and then to the texture.
+    const Matrix pixelToObject = state_.matrix.inverse();
+    const Matrix objectToMask = matrixBetween(maskedArea, maskInTexture);
+    effect.mask = storage.glTexture();
+    effect.pixelToMask = objectToMask * pixelToObject; // the matrix on the right is applied first
 
-    // `maskPart` is the part of the texture that the shader may read. The rest belongs to other pictures. The shader mixes
-    // neighbouring pixels, so this part ends half a pixel before the edge of the mask. This does not move or stretch the mask.
-    effect.maskPart = placeOnTexture({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
+    // `maskPart` is the part of the texture that the shader may read. It ends half a pixel before the edge of the mask, because
+    // the shader would otherwise mix in the picture beside the mask.
+    effect.maskPart = convertedRect(mask.pixelArea().grown(-0.5), wholeTexture, {0, 0, 1, 1});
 }
 
 // Called when a group of objects was recorded, and consists of a single quad, for example one picture. Returns this quad, so that
@@ -423,26 +433,31 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad that shows this texture in the place of the group. `visibleShape`
-// contains the corners of this quad, in pixels of the painted scene. Usually, the scene is the whole screen.
-Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& visibleShape) {
-    // Take a texture that is large enough for the group. The canvas keeps it for later frames.
-    const auto [left, top, right, bottom] = group.drawnArea; // the group's place in the scene, in pixels
-    OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
-    const int width = offscreen.width, height = offscreen.height; // can be larger than the group
+// Draws a group of objects into a texture. Returns a quad that shows the texture in the place of the group. `corners` are the
+// corners of this quad, in the same coordinates as the group. They can cut off a part of the group.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
+    // Take a texture that is large enough for the group. The point (left, top) of the group is drawn in the texture's upper left
+    // corner.
+    const auto [left, top, right, bottom] = group.drawnArea; // in pixels
+    const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
+    const int width = offscreen.width, height = offscreen.height;
 
-    // The texture shows the part of the scene that begins at the point (left, top). Find the corners of the quad in the texture.
-    // OpenGL measures places on a texture from 0 to 1.
-    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = visibleShape};
-    for (std::size_t i = 0; i < 4; ++i)
-        quad.textureCorners[i] = {(visibleShape[i].x - left) / width, (visibleShape[i].y - top) / height};
+    // Find the corners of the quad in the texture. OpenGL measures from 0 to 1.
+    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
+    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
 
-    // Draw the group into the texture later.
-    group.target = {offscreen.framebuffer, width, height};
-    group.groupTarget = &offscreen;
-    group.targetArea = {left, top, left + width, top + height};
-    texturePasses_.push_back(std::move(group)); // is drawn before the quad
+    // Draw the group into the texture before the quad is drawn.
+    group.groupTexture = offscreen.texture; // used to find out whether the group has changed since the last frame
+    drawBeforeFrame(std::move(group), {left, top, left + width, top + height}, {offscreen.framebuffer, width, height});
     return quad;
+}
+
+// Called when a pass was recorded for a texture, and not for the screen. The pass is drawn directly before the current frame,
+// because the frame shows the texture. `area` is the part of the pass that fills the whole texture.
+void Canvas::drawBeforeFrame(Pass pass, const PixelBox& area, const Target& texture) {
+    pass.targetArea = area;
+    pass.target = texture;
+    texturePasses_.push_back(std::move(pass));
 }
 
 // Called for a sprite with cacheAsTexture(). Returns a texture that shows the output of `paint`. The texture is not drawn
@@ -458,19 +473,14 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
     area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale};
 
-    // Get a texture with the same number of pixels. If this is too large for a texture, use fewer pixels for each unit.
+    // Get a texture for this rectangle. Usually, it has the same number of pixels. But a very large picture is shrunk.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
+    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
 
-    // Draw into the texture later. The recorded rectangle (`targetArea`) then fills the whole texture (`target`), even if the
-    // texture has fewer pixels.
-    const auto& storage = texture->storage();
-    const GLuint framebuffer = storage->prepareFramebuffer(); // OpenGL needs it to draw into the texture
-    pass.target = {framebuffer, storage->width, storage->height};
-    pass.targetArea = pixels;
-    paintedTextures_.push_back(storage);       // keeps the texture alive until it is drawn
-    texturePasses_.push_back(std::move(pass)); // is drawn before the current frame
+    // Draw the rectangle into the texture later, so that it fills the whole texture.
+    texturesForLaterFrames_.push_back(texture->storage());
+    drawBeforeFrame(std::move(pass), pixels, targetFor(*texture->storage()));
     return texture;
 }
 
@@ -497,19 +507,11 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
 
-    // Find the pixels of the texture, and the rectangle that they fill. The pixels are a part of `storage`, an OpenGL texture
-    // that can also contain other pictures. Transparent margins are not stored, so the pixels may fill only a part of `area`.
-    Texture::Storage& storage = *texture.storage();
-    const Rect& pixels = texture.pixelArea();
-    const Rect filledArea = areaWithoutMargins(texture, area);
-    const Placement placement{pixels, filledArea, place}; // also calculates how many pixels the quad covers
-
-    // Record the quad.
-    const Rect placeOnTexture{pixels.x / storage.width, pixels.y / storage.height, pixels.width / storage.width,
-                              pixels.height / storage.height}; // OpenGL measures places on a texture from 0 to 1
+    Texture::Storage& storage = *texture.storage();                // contains the pixels of the texture
+    const Placement placement = placementOf(texture, area, place); // says where these pixels are drawn
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
-              .corners = transformedCorners(place, filledArea),
-              .textureCorners = cornersOf(placeOnTexture),
+              .corners = transformedCorners(place, placement.area),
+              .textureCorners = cornersInOpenGl(texture.pixelArea(), storage),
               .color = color,
               .alpha = alpha,
               .pixelCount = placement.pixelCount};
@@ -517,10 +519,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     addQuad(quad);
 }
 
-int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
-
-// Called before a quad is added that has an opaque part. Nothing behind this part needs to be drawn, which saves time. Only the
-// largest opaque part of a pass is used, so this function stores the part if it is the largest so far.
+// Called before a quad is added that has an opaque part. The quads that were added before need not be drawn behind this part,
+// which saves time. `pixels` is the part, and `alpha` is the alpha of the quad.
 void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
     // The part only hides what is behind it if it is drawn without transparency and effects.
     if (state_.blend != Blend::Normal || state_.effectIndex >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
@@ -530,9 +530,10 @@ void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
                                roundedDown(pixels.bottom())};
     const PixelBox opaqueArea = wholePixels.intersected(state_.clip);
 
+    // Remember only the largest opaque area, and how many quads are behind it. `pass_` contains all quads so far.
     if (opaqueArea.area() <= pass_->opaqueArea.area()) return;
     pass_->opaqueArea = opaqueArea;
-    pass_->opaqueQuadIndex = pass_->vertices.size() / 4; // the index of the quad that is going to be added
+    pass_->quadsBehindOpaqueArea = pass_->vertices.size() / 4; // each quad has four vertices
 }
 
 // Records a quad with the current alpha, blend mode, clip rectangle and effect.
@@ -656,7 +657,7 @@ void Canvas::drawPasses(std::vector<Pass>& passes) {
     // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
     // the pixels would take too long.
     if (gpu_.isSoftwareRenderer())
-        for (const auto& storage : paintedTextures_) storage->findOpaquePixels();
+        for (const auto& texture : texturesForLaterFrames_) texture->findOpaquePixels();
 }
 
 // Called before something is drawn. Copies the vertices, the corners of all quads, to the graphics card. A pass is a list of
@@ -757,30 +758,20 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
     }
 }
 
-// Makes OpenGL draw only inside the rectangle `clip`, which is in the coordinates of the painted scene. `pass` says which part of
-// the scene is drawn into the target.
+// Makes OpenGL draw only inside the rectangle `clip`. The quads of the pass, `clip` and `pass.targetArea` have the same
+// coordinates. `pass.targetArea` is the area that fills the whole target.
 void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
-    // If the clip rectangle contains the whole target, no limit is needed.
-    const PixelBox& wholeTarget = pass.targetArea; // the part of the scene that fills the target
-    const PixelBox visible = clip.intersected(wholeTarget);
-    if (visible == wholeTarget) {
-        glDisable(GL_SCISSOR_TEST);
+    const PixelBox visibleArea = clip.intersected(pass.targetArea);
+    if (visibleArea == pass.targetArea) {
+        glDisable(GL_SCISSOR_TEST); // the whole target is visible, so no limit is needed
         return;
     }
 
-    // Calculate the rectangle's distance from the upper left corner of the target, and its size.
-    const int left = visible.left - wholeTarget.left, top = visible.top - wholeTarget.top;
-    const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
-
-    // Convert these lengths to pixels of the target. Usually, the factors are 1. They are smaller only for a sprite with
-    // cacheAsTexture() that was too large for a texture and was therefore shrunk.
-    const double scaleX = double(pass.target.width) / (wholeTarget.right - wholeTarget.left);
-    const double scaleY = double(pass.target.height) / (wholeTarget.bottom - wholeTarget.top);
-
-    // Set the limit. OpenGL counts y from the first row. This is the top row, even for the screen, because its picture is only
-    // flipped when it is copied to the window.
+    // Convert the visible area to pixels of the target. They are counted from the upper left corner of the target.
+    const Rect wholeTarget{0, 0, double(pass.target.width), double(pass.target.height)};
+    const Rect pixels = convertedRect(toRect(visibleArea), toRect(pass.targetArea), wholeTarget);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
+    glScissor(int(pixels.x), int(pixels.y), std::max(0, int(pixels.width)), std::max(0, int(pixels.height)));
 }
 
 // Called before the quads of a draw call are drawn. Sets the clip rectangle, the blend mode and the shader.
@@ -799,7 +790,7 @@ void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTe
     setVisibleArea(program, pass.targetArea);
     if (changesColors) setColorMatrix(program, effect->colorMatrix);
     if (usesMask) {
-        setMaskPlace(program, effect->maskPlace, effect->maskPart);
+        setMaskPlace(program, effect->pixelToMask, effect->maskPart);
         gpu_.bindTexture(Gpu::maskTextureUnit, effect->mask, Sampling::Smooth);
     }
 }
@@ -836,7 +827,7 @@ void Canvas::setBlend(Blend blend) {
 void Canvas::endFrame() {
     texturePasses_.clear();
     effects_.clear();
-    paintedTextures_.clear();
+    texturesForLaterFrames_.clear();
 
     // Off-screen targets are textures for groups of objects. Keep them for the next frames. Delete only targets that were not
     // used for a long time.

@@ -4,6 +4,7 @@
 #include "runtime/gpu/Gpu.h"
 #include "runtime/gpu/Painter.h"
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <vector>
@@ -73,9 +74,9 @@ private:
     };
     struct ShaderEffect { // what the shader does for a Filter
         std::array<float, 20> colorMatrix;
-        GLuint mask = 0;  // texture with the mask; 0: no mask
-        Matrix maskPlace; // converts pixels of the target to texture coordinates of the mask
-        Rect maskPart;    // the part of the texture that contains the mask, in texture coordinates
+        GLuint mask = 0;    // texture with the mask; 0: no mask
+        Matrix pixelToMask; // converts pixels of the target to texture coordinates of the mask
+        Rect maskPart;      // the part of the texture that contains the mask, in texture coordinates
         bool operator==(const ShaderEffect&) const = default;
     };
     struct State {
@@ -105,27 +106,29 @@ private:
         std::size_t firstQuadInPass, quadCount = 0;
         int slotCount = 0;
         std::array<TextureSlot, Gpu::textureSlotCount> slots;
-        // True if all quads of this draw call are drawn before the quad `quadInPass`.
-        bool isBehind(std::size_t quadInPass) const { return firstQuadInPass + quadCount <= quadInPass; }
+        void leaveOutQuadsBefore(std::size_t quadInPass) {
+            const std::size_t end = firstQuadInPass + quadCount;
+            firstQuadInPass = std::clamp(quadInPass, firstQuadInPass, end);
+            quadCount = end - firstQuadInPass;
+        }
     };
     struct OffscreenTarget { // a texture into which groups of objects are drawn; it is used again in later frames
         GLuint texture, framebuffer;
         int width, height;
-        bool isInUse = true;    // true: used in the current frame
-        int idleFrames = 0;     // number of frames since the target was last used
-        std::uint64_t hash = 0; // hash of everything that was drawn into `texture`
+        bool isInUse = true; // true: used in the current frame
+        int idleFrames = 0;  // number of frames since the target was last used
     };
     // The draw calls for one target. Sprites with cacheAsTexture() and most objects with a mask have their own pass, which draws
     // them off-screen.
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
-        OffscreenTarget* groupTarget = nullptr; // the target if the pass draws a group of objects off-screen; otherwise null
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
+        std::optional<GLuint> groupTexture; // the target's texture if drawOffscreen() draws a group of objects; otherwise none
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
-        PixelBox opaqueArea;             // the largest opaque area of a single quad; it hides everything behind it
-        std::size_t opaqueQuadIndex = 0; // index of the quad that `opaqueArea` belongs to
+        PixelBox opaqueArea;                   // the largest opaque area of a single quad; it hides everything behind it
+        std::size_t quadsBehindOpaqueArea = 0; // number of quads that were added before this quad
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
@@ -152,10 +155,13 @@ private:
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
+    void addColorChange(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
+    Quad toSingleQuad(Pass group);
     static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const Corners& visibleShape);
+    Quad drawOffscreen(Pass group, const Corners& corners);
+    void drawBeforeFrame(Pass pass, const PixelBox& area, const Target& texture);
     std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
@@ -172,7 +178,7 @@ private:
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
-    static DrawCall copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to);
+    static void addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped);
     static void addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
     void drawPasses(std::vector<Pass>& passes);
     void uploadVertices(std::vector<Pass>& passes);
@@ -190,7 +196,8 @@ private:
     std::vector<Pass> texturePasses_; // recorded passes that draw into textures, in the order in which they will be drawn
     std::vector<ShaderEffect> effects_;
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
-    std::vector<std::shared_ptr<Texture::Storage>> paintedTextures_; // from paintToTexture(), kept alive until they are drawn
+    // The textures that paintToTexture() has returned during this frame, kept alive until they are drawn.
+    std::vector<std::shared_ptr<Texture::Storage>> texturesForLaterFrames_;
     GLuint vertexBuffer_ = 0;
     unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;

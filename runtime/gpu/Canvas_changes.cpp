@@ -94,42 +94,53 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
     return oldIndices;
 }
 
+// Returns the longest increasing subsequence of a list: the longest selection in which each number is larger than the number
+// before it. For example, for the list 5, 1, 7, 2, 3, this is 1, 2, 3. Returns the positions of these numbers in the list, here
+// 1, 3 and 4, in any order. All numbers of the list must be different.
+//
+// This is the standard algorithm "patience sorting". It deals the numbers onto piles, like playing cards. In the example, these
+// are the piles 5 1, 7 2 and 3. In each pile, the numbers get smaller, so at most one number of each pile can be selected.
+std::vector<std::size_t> longestIncreasingSubsequence(const std::vector<std::size_t>& numbers) {
+    // A card is the position of a number in the list.
+    std::vector<std::size_t> topCards;                             // the top card of each pile
+    std::vector<std::size_t> cardsOnTheLeft(numbers.size(), none); // for each card, a smaller card from the pile on its left
+    const auto numberAt = [&](std::size_t position) { return numbers[position]; };
+    for (std::size_t card = 0; card < numbers.size(); ++card) {
+        // Put the card on the first pile whose top card is larger. If there is none, begin a new pile on the right. So the top
+        // cards always increase from left to right, and a binary search finds the pile.
+        const auto pile = std::size_t(std::ranges::lower_bound(topCards, numbers[card], {}, numberAt) - topCards.begin());
+        if (pile == topCards.size()) topCards.emplace_back();
+        topCards[pile] = card;
+
+        // Remember the top card of the pile on the left. It is smaller and came earlier, so this card can follow it.
+        if (pile > 0) cardsOnTheLeft[card] = topCards[pile - 1];
+    }
+
+    // Begin with the top card of the last pile, and go to the left. This takes one card from each pile.
+    std::vector<std::size_t> selected;
+    for (std::size_t card = topCards.empty() ? none : topCards.back(); card != none; card = cardsOnTheLeft[card])
+        selected.push_back(card);
+    return selected;
+}
+
 // Called when a new frame is compared with the last frame. Selects as many quads as possible that are still drawn in their old
 // order. All other quads must be drawn again, because they may now be in front of other quads.
 // - oldIndices: for each quad of the new frame, its index in the old frame; `none`: the quad is new
 // - result: true for each selected quad
 //
-// For example, if the old indices are 2, 0, 1, the last two quads are selected, because 0 and 1 are in the right order. This is
-// the standard algorithm for the longest increasing subsequence.
+// For example, if the old indices are 2, 0, 1, the last two quads are selected, because 0 and 1 are in the right order.
 std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
-    // Form sequences of quads whose old indices increase. For each length, keep only the best sequence: the one that ends with
-    // the smallest old index, because the most quads can follow it.
-    std::vector<std::size_t> lastQuads; // the last quad of the best sequence with 1 quad, with 2 quads, and so on
-    std::vector<std::size_t> previousQuads(oldIndices.size(), none); // for each quad, the quad before it in its sequence
-    const auto oldIndexOf = [&](std::size_t quad) { return oldIndices[quad]; };
+    // Leave out the new quads, because they have no old order.
+    std::vector<std::size_t> keptQuads, theirOldIndices;
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
-        if (oldIndices[quad] == none) continue; // a new quad has no old order
-
-        // Find the longest sequence that this quad can continue. It must end with a smaller old index. The old indices of
-        // `lastQuads` increase, so a binary search finds the first sequence that is too long.
-        const auto tooLong = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
-        const auto length = std::size_t(tooLong - lastQuads.begin()); // quads in the continued sequence; 0: there is none
-        if (length > 0) previousQuads[quad] = lastQuads[length - 1];
-
-        // Together with this quad, the sequence has one more quad. It is the best sequence of this length so far.
-        if (length < lastQuads.size())
-            lastQuads[length] = quad;
-        else
-            lastQuads.push_back(quad);
+        if (oldIndices[quad] == none) continue;
+        keptQuads.push_back(quad);
+        theirOldIndices.push_back(oldIndices[quad]);
     }
 
-    // Select the quads of the longest sequence. Start with its last quad, and go back to its first quad.
+    // The old order is the order of the old indices. So select as many quads as possible whose old indices increase.
     std::vector<bool> isSelected(oldIndices.size());
-    std::size_t quad = lastQuads.empty() ? none : lastQuads.back();
-    while (quad != none) {
-        isSelected[quad] = true;
-        quad = previousQuads[quad];
-    }
+    for (const std::size_t position : longestIncreasingSubsequence(theirOldIndices)) isSelected[keptQuads[position]] = true;
     return isSelected;
 }
 
@@ -202,16 +213,18 @@ void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) 
 
 } // namespace
 
+// Returns a number that changes if the pixels of the texture change.
 std::uint64_t Canvas::hashOf(GLuint texture) const {
-    for (const auto& target : offscreenTargets_)
-        if (target->texture == texture) return target->hash;
+    // If the texture shows a group of objects, its pixels are not drawn yet. So use everything that was recorded for the group.
+    for (const Pass& pass : texturePasses_)
+        if (pass.groupTexture == texture) return hashOf(pass);
     return gpu_.textureVersion(texture);
 }
 
 // Returns a hash of an effect. An effect changes the colours of a quad, or hides a part of it with a mask. If the hash is the
 // same as in the last frame, the effect has not changed.
 std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
-    const Matrix& m = effect.maskPlace;
+    const Matrix& m = effect.pixelToMask;
     const Rect& part = effect.maskPart;
     std::uint64_t hash = hashOf(effect.mask); // changes if the pixels of the mask change
     for (const float value : effect.colorMatrix) hash = combinedHash(hash, value);
@@ -282,11 +295,6 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
-    // Some quads show a whole group of objects, for example a sprite with a mask and everything inside it. Such a quad must be
-    // drawn again if something in the group changes. So first calculate a hash of each group. It is a part of the quad's hash.
-    for (const Pass& group : texturePasses_)
-        if (group.groupTarget) group.groupTarget->hash = hashOf(group);
-
     // Calculate a hash for each quad of the new frame. It changes if the quad looks different.
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
@@ -348,27 +356,32 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
     return lastFound;
 }
 
-// Called when a part of the screen must be drawn again. `from` contains the quads of the whole frame. Copies those quads of a
-// draw call that are needed for this part to `to`. Returns a draw call that draws the copied quads.
-// - firstQuad: the quads before this index are not needed, because an opaque quad hides them
-Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
-    // The new draw call has the same settings, but never draws outside the clip rectangle of `to`. Its quads come after the quads
-    // that `to` already contains. Each quad has four vertices.
-    DrawCall copy = call;
-    copy.clip = call.clip.intersected(to.clip);
-    copy.firstQuadInPass = to.vertices.size() / 4;
-    copy.quadCount = 0;
+// Called when only a part of the screen must be drawn again. `whole` draws the whole screen, and `cropped` draws only this part.
+// Adds a draw call of `whole` to `cropped`, but only with the quads that are visible in this part.
+void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped) {
+    // Make a draw call with the same settings. It never draws outside the part, and has no quads yet.
+    DrawCall visibleCall = call;
+    visibleCall.clip = call.clip.intersected(cropped.clip);
+    visibleCall.firstQuadInPass = cropped.vertices.size() / 4; // each quad has four vertices
+    visibleCall.quadCount = 0;
 
     // Copy the quads that are at least partly visible.
     const std::size_t end = call.firstQuadInPass + call.quadCount;
-    for (std::size_t quad = std::max(call.firstQuadInPass, firstQuad); quad < end; ++quad) {
-        const std::span corners(&from.vertices[quad * 4], 4);
-        const bool isVisible = !boxOf(corners).intersected(copy.clip).empty();
+    for (std::size_t quad = call.firstQuadInPass; quad < end; ++quad) {
+        const std::span corners(&whole.vertices[quad * 4], 4);
+        const bool isVisible = !boxOf(corners).intersected(visibleCall.clip).empty();
         if (!isVisible) continue;
-        to.vertices.insert(to.vertices.end(), corners.begin(), corners.end());
-        ++copy.quadCount;
+        cropped.vertices.insert(cropped.vertices.end(), corners.begin(), corners.end());
+        ++visibleCall.quadCount;
     }
-    return copy;
+    if (visibleCall.quadCount == 0) return;
+
+    // Add the draw call. If all its quads are behind the largest opaque area of the frame, this area can be left out.
+    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
+    if (isBehindOpaqueArea)
+        addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
+    else
+        cropped.calls.push_back(visibleCall);
 }
 
 // Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`
@@ -389,17 +402,10 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
         cropped.background.keepsOldPixels = true; // do not draw the background
     }
 
-    for (const DrawCall& call : whole.calls) {
-        // Copy those quads of the draw call that are visible in the rectangle. `visibleCall` draws only these quads.
-        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
-        if (visibleCall.quadCount == 0) continue;
-
-        // Add the draw call. If its quads are behind the largest opaque quad of the frame, the area that this quad hides can be
-        // left out.
-        if (call.isBehind(whole.opaqueQuadIndex))
-            addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
-        else
-            cropped.calls.push_back(visibleCall);
+    // Add the quads that are visible in the rectangle.
+    for (DrawCall call : whole.calls) {
+        call.leaveOutQuadsBefore(firstQuad);
+        addVisibleQuads(call, whole, cropped);
     }
     return cropped;
 }

@@ -83,7 +83,7 @@ out vec4 color;
 flat out int pictureIndex;
 #endif
 #ifdef USES_MASK
-uniform mat3 maskPlace;
+uniform mat3 pixelToMask;
 out vec2 maskUv;
 #endif
 void main() {
@@ -93,7 +93,7 @@ void main() {
     pictureIndex = int(slot);
 #endif
 #ifdef USES_MASK
-    maskUv = (maskPlace * vec3(position, 1.0)).xy;
+    maskUv = (pixelToMask * vec3(position, 1.0)).xy;
 #endif
     gl_Position = vec4(position * view.xy + view.zw, 0.0, 1.0);
 })";
@@ -427,7 +427,7 @@ bool Gpu::makeProgram(ShaderKind kind) {
     program.viewUniform = uniform("view");
     program.colorMatrixUniform = uniform("colors");
     program.colorOffsetUniform = uniform("offset");
-    program.maskPlaceUniform = uniform("maskPlace");
+    program.pixelToMaskUniform = uniform("pixelToMask");
     program.maskPartUniform = uniform("maskPart");
 
     // Tell the shaders from which texture unit to read each texture. OpenGL ignores the location -1.

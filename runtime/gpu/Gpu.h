@@ -26,7 +26,7 @@ enum class Sampling { Nearest, Smooth, HalfSize, QuarterSize };
 
 struct ShaderProgram {
     GLuint id = 0;
-    GLint viewUniform = -1, colorMatrixUniform = -1, colorOffsetUniform = -1, maskPlaceUniform = -1, maskPartUniform = -1;
+    GLint viewUniform = -1, colorMatrixUniform = -1, colorOffsetUniform = -1, pixelToMaskUniform = -1, maskPartUniform = -1;
 };
 
 // Owns the OpenGL context and the OpenGL objects in it. There is no Gpu object in Renderer::Mode::None.
