@@ -56,14 +56,11 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
 
-    // Cut the letter's picture out of the texture. The XML file says where the letter is in the original picture. But the texture
-    // does not contain the transparent margins of this picture, so the letter has another place there.
-    //
-    // `wholeImage` is the place of the original picture, measured from the corner of the texture. So its x and y are negative if
-    // margins were cut off. For example, if 10 units were cut off on the left, `wholeImage.x` is -10. A letter at x = 15 in the
-    // original picture is at -10 + 15 = 5 in the texture.
-    const Rect& wholeImage = texture->untrimmedFrame();
-    const Rect area{wholeImage.x + letter.number("x") / scale, wholeImage.y + letter.number("y") / scale,
+    // Cut the letter's picture out of the texture. The XML file says where the letter is in the original picture. The texture may
+    // begin later, because transparent margins are not stored. For example, if 10 units were cut off on the left, the original
+    // picture begins at x = -10 in the texture. A letter at x = 15 is then at -10 + 15 = 5.
+    const Rect& originalPicture = texture->untrimmedFrame();
+    const Rect area{originalPicture.x + letter.number("x") / scale, originalPicture.y + letter.number("y") / scale,
                     letter.number("width") / scale, letter.number("height") / scale};
     if (!area.empty()) glyph.texture = Texture::region(texture, area); // a space has no picture
     return glyph;

@@ -220,7 +220,8 @@ void DisplayObject::dispose() {
     // Remove the object from its parent. Its listeners must still exist, because they get the events REMOVED and
     // REMOVED_FROM_STAGE.
     removeFromParent();
-    dispatchRemovedFromStage(); // does nothing if this event was already sent
+    // If dispose() was called by a listener of REMOVED, REMOVED_FROM_STAGE was not sent yet.
+    if (knowsItIsOnStage_) dispatchRemovedFromStage();
 
     // End everything that belongs to the object.
     disposeContents(); // disposes of the children

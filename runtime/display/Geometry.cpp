@@ -35,15 +35,10 @@ Matrix Matrix::inverse() const {
 Rect Matrix::transformedBounds(const Rect& r) const {
     // If the result is upright itself, one corner and the size are enough. This is the usual case, and this way is faster.
     if (isAxisAligned()) {
+        // Convert one corner, and the way from there to the opposite corner. The way is negative if it leads to the left or up.
         const Point corner = apply({r.x, r.y});
-        // If the matrix rotates by a quarter turn, width and height are exchanged. In each sum, one of the two products is always
-        // 0.
-        const double width = a * r.width + c * r.height, height = b * r.width + d * r.height;
-
-        // If the matrix mirrors or turns the rectangle, `corner` may lie on the right or at the bottom. The width or height is
-        // negative then.
-        return {width < 0 ? corner.x + width : corner.x, height < 0 ? corner.y + height : corner.y, std::abs(width),
-                std::abs(height)};
+        const double wayX = a * r.width + c * r.height, wayY = b * r.width + d * r.height;
+        return {wayX < 0 ? corner.x + wayX : corner.x, wayY < 0 ? corner.y + wayY : corner.y, std::abs(wayX), std::abs(wayY)};
     }
 
     // Otherwise, convert all four corners, and find the rectangle around them.

@@ -72,31 +72,28 @@ double shiftToKeepGap(double gap, double boldStroke) {
 }
 
 // Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
-// the narrow gap below the dot of an "i". So this function makes such gaps wider:
-// - "i": The dot moves up.
-// - "ü": Both dots move up by the same distance.
-// - "!": The stem is above the gap. Only its lower end moves up, so that the letter does not become taller.
+// the narrow gap between the stem and the dot of an "i". So this function first moves the dot up.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
 
-    // Go through the parts from bottom to top. The lowest part stays in its place. `shift` says how far the current part moves
-    // up. It only grows, so each part moves at least as far as the parts below it.
-    double shift = 0;
+    // Go through the parts from bottom to top. The lowest part stays in its place.
+    double shift = 0; // how far the current part moves up
     for (std::size_t i = 1; i < parts.size(); ++i) {
         const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
 
-        // If the gap below this part is too narrow, increase `shift`. The second dot of an "ü" has no gap, because it lies beside
-        // the first dot. So it moves as far as the first dot.
-        const double gap = gapBelow(part, lowerParts); // before any part was moved
+        // Move far enough to keep the gap below this part, and at least as far as the parts below. For example, the second dot of
+        // an "ü" has no gap, because it lies beside the first dot. So it moves as far as the first dot.
+        const double gap = gapBelow(part, lowerParts);
         const bool hasGap = gap > 0;
         if (hasGap) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
 
-        // Move the part up. If it is the stem of a "!", only move its lower end.
-        const bool isStemAboveDot = isTallerThanAll(part, lowerParts);
-        if (isStemAboveDot)
+        // In a "!", this part is not a dot, but the stem above the dot. Then only its lower end moves up, so that the letter does
+        // not become taller.
+        const bool isStem = isTallerThanAll(part, lowerParts);
+        if (isStem)
             part.shortenFromBelow(shift);
         else
             part.moveUp(shift);
@@ -177,7 +174,7 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
     const double left = extents.x_bearing + startX - margin;
     const double right = extents.x_bearing + extents.width + startX + margin;
     const double bottom = extents.y_bearing + extents.height + margin;
-    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // the dot of a bold "i" lies higher
+    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // drawLetter() moves the dot of a bold "i" up
     const double top = extents.y_bearing - margin - maxDotShift;
 
     // Enlarge the area to whole pixels.

@@ -138,9 +138,7 @@ struct TextLayout::Lines {
     bool isTextBlank = true;
 
     // Returns the width of the stroke that makes letters bolder, in pixels. `scale`: pixels per unit of the text box
-    double boldStrokeInPixels(double scale) const { return boldStroke * fontScale(scale); }
-    // Returns the factor by which `pangoLayout` must be enlarged to draw it at `scale`.
-    double fontScale(double scale) const { return shrinkFactor * scale; }
+    double boldStrokeInPixels(double scale) const { return boldStroke * (shrinkFactor * scale); }
     int lineCount() const { return pango_layout_get_line_count(pangoLayout.get()); }
     double widthOf(int line) const {
         PangoRectangle area;
@@ -364,7 +362,7 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
     const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
     double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
-    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
+    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // the dot of a bold "i" is drawn higher
 
     // Add the margins for the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A
     // shadow is also moved by `offset`. If it is moved to the right, it needs more space there, and less space on the left.
@@ -462,6 +460,18 @@ inline std::uint32_t weightedSum(std::uint32_t pixel, float pixelShare, const Pr
     return channelSum(24, color.alpha) | channelSum(16, color.red) | channelSum(8, color.green) | channelSum(0, color.blue);
 }
 
+// Draws a colour behind a pixel. The pixel hides the colour as far as it is opaque.
+inline std::uint32_t withColorBehind(std::uint32_t pixel, const PremultipliedColor& color) {
+    const float pixelAlpha = float(pixel >> 24) / 255;
+    return weightedSum(pixel, 1, color, 1 - pixelAlpha);
+}
+
+// Draws a colour on a pixel. The pixel stays as transparent as it is.
+inline std::uint32_t withColorOnTop(std::uint32_t pixel, const PremultipliedColor& color) {
+    const float pixelAlpha = float(pixel >> 24) / 255, colorAlpha = color.alpha / 255;
+    return weightedSum(pixel, 1 - colorAlpha, color, pixelAlpha);
+}
+
 // Adds a glow or a shadow to the letters that `picture` already shows. `scale`: pixels per unit of the text's size.
 void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     // A glow is a blurred copy of the letters. `shape` contains its strength at each pixel, from 0 to 255.
@@ -475,14 +485,9 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         if (strength < 1) continue; // the glow does not reach this pixel
         const PremultipliedColor& glow = colors[std::size_t(strength)];
 
-        // Find out how much of the letter and of the glow is visible, from 0 to 1.
-        // - An inner glow lies on the letter. It hides a part of the letter, and ends at the letter's edge.
-        // - Any other glow lies behind the letter, which hides a part of the glow.
+        // An inner glow lies on the letters, and ends at their edges. Any other glow lies behind the letters.
         std::uint32_t& pixel = picture.pixels()[i];
-        const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
-        const float visibleLetter = effect.inner ? 1 - glowAlpha : 1;
-        const float visibleGlow = effect.inner ? letterAlpha : 1 - letterAlpha;
-        pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
+        pixel = effect.inner ? withColorOnTop(pixel, glow) : withColorBehind(pixel, glow);
     }
 }
 
@@ -534,21 +539,24 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 } // namespace
 
-// Returns a map of the pixels that the letters cover if the line `stroke` is drawn along their edges. The map is as large as
-// `picture`. Its upper left pixel shows the point `corner` of the text box. `scale`: pixels per unit of the text box.
+// Called before the letters are drawn into `picture`. Finds out which pixels they will cover.
+// - corner: the point of the text box that appears in the picture's upper left pixel
+// - scale: pixels per unit of the text box
+// - stroke: makes the letters thicker, for a bold font or for an outline
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
-    const double fontScale = lines_->fontScale(scale); // smaller than `scale` if the text was shrunk to fit into its box
     CoverageMap shape(picture.width(), picture.height());
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point positionInBox) {
         if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
 
-        // Find the letter's position in pixels. Round x only to a quarter of a pixel, so that the distances between the letters
-        // look even. For y, whole pixels are enough, because all letters of a line have the same baseline.
+        // Find the letter's position in the picture. Round x only to a quarter of a pixel, so that the distances between the
+        // letters look even. For y, whole pixels are enough, because all letters of a line have the same baseline.
         const Point position = (positionInBox - corner) * scale;
         const SubpixelPosition x = roundedToSubpixel(position.x);
         const int y = int(std::lround(position.y));
 
-        // Get the shape of a letter that starts at this quarter of a pixel, and add it to the map.
+        // Get the shape of the letter in the right size, and add it. If the text was too large for its box, the letters are
+        // smaller than usual.
+        const double fontScale = lines_->shrinkFactor * scale;
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, y);
     });

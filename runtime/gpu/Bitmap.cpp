@@ -158,11 +158,14 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// A moving average over `wholeRadius` pixels on each side. `edgeWeight` is the rest of the radius, for example 0.3 if the radius
-// is 2.3. It is the weight of one more pixel on each side, so that an animated blur changes smoothly.
+// Calculates the average of a value and its neighbours, `wholeRadius` neighbours on each side. `edgeWeight` is the rest of the
+// radius, for example 0.3 if the radius is 2.3. It is the weight of one more neighbour on each side, so that an animated blur
+// changes smoothly.
 struct AverageWindow {
     explicit AverageWindow(double radius)
         : wholeRadius(int(radius)), edgeWeight(float(radius - wholeRadius)), weight(1 / float(2 * radius + 1)) {}
+    // `sum` is the sum of the value and its neighbours. `before` and `after` are the two values next to these neighbours.
+    float average(float sum, float before, float after) const { return (sum + edgeWeight * (before + after)) * weight; }
     int wholeRadius;
     float edgeWeight, weight;
 };
@@ -191,9 +194,8 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
 
     // Go through the row. After each value, the window moves to the right: the first value leaves it, and the next value enters.
     for (int i = 0; i < count; ++i) {
-        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
         const float first = values[i - radius], previous = values[i - radius - 1], next = values[i + radius + 1];
-        row[i * step] = (sum + window.edgeWeight * (previous + next)) * window.weight;
+        row[i * step] = window.average(sum, previous, next); // `previous` and `next` are next to the window, and count partly
         sum = sum - first + next;
     }
 }
@@ -201,33 +203,34 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
 // Blurs a picture vertically: replaces each value by the average of this value and its neighbours above and below. All columns
 // are handled at the same time, row by row, because this is faster than column by column.
 //
-// The values that belong to an average are called the window. For example, with a radius of 2, the window for row 10 contains the
-// rows 8 to 12.
+// To be fast, this function keeps the sum of each column, and only updates it from row to row. For example, with a radius of 2,
+// the sum for row 10 contains the rows 8 to 12. For row 11, it subtracts row 8 and adds row 13.
 void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window, BlurBuffers& buffers) {
-    // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the window
-    // extends beyond the first and the last row.
+    // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the first and
+    // the last rows of the picture need neighbours too.
     const int radius = window.wholeRadius, emptyRows = radius + 1;
     buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
     float* const row0 = buffers.values.data() + emptyRows * rowLength;
     std::copy_n(plane, rowLength * rowCount, row0);
     const auto rowAt = [&](int y) -> const float* { return row0 + y * rowLength; }; // `y` may be negative
 
-    // For each column, begin with the sum of the window for row 0. The rows above it are empty.
+    // Calculate the sums for row 0. The rows above it are empty.
     buffers.sums.assign(std::size_t(rowLength), 0);
     float* const sums = buffers.sums.data();
     for (int y = 0; y <= radius; ++y)
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
 
-    // Go through all rows. After each row, the window moves down: the first row leaves it, and the next row enters.
     for (int y = 0; y < rowCount; ++y) {
-        // The two rows next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
-        const float *const first = rowAt(y - radius), *const previous = rowAt(y - radius - 1),
-                           *const next = rowAt(y + radius + 1);
+        // `sums` contains the rows from `first` to the row before `next`. The radius may not be a whole number, for example 2.3.
+        // So the average also contains a part of the rows `previous` and `next`.
+        const float* const previous = rowAt(y - radius - 1);
+        const float* const first = rowAt(y - radius);
+        const float* const next = rowAt(y + radius + 1);
         float* const averages = plane + y * rowLength;
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
             const float sum = sums[x];
-            averages[x] = (sum + window.edgeWeight * (previous[x] + next[x])) * window.weight;
-            sums[x] = sum - first[x] + next[x];
+            averages[x] = window.average(sum, previous[x], next[x]);
+            sums[x] = sum - first[x] + next[x]; // the sum for the next row
         }
     }
 }

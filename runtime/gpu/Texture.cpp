@@ -74,24 +74,24 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 
 // Returns a part of the texture `parent` as a texture of its own. Used if one large texture contains many pictures.
 // - area: the part of `parent` that contains the picture
-// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. For example, if 5 units were
-//   trimmed on each side, `untrimmedFrame` begins 5 units to the left of `area` and 5 units above it, at (-5, -5). Empty: no
-//   margins.
+// - untrimmedFrame: the place of the whole picture, measured from its upper left stored pixel. Transparent margins are not
+//   stored, to save space. For example, if a margin of 5 units was trimmed on each side, the whole picture begins at (-5, -5).
+//   Empty: no margins.
 // - density: with 2, the new texture is shown in half the size, so it looks sharper
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
 
-    // `parent` may have transparent margins that are not stored either. So use only the part of `area` that has pixels.
-    const Rect areaWithPixels = area.intersected(parent->trimmedFrame());
+    // Find the stored pixels of the picture. If `area` contains a margin of `parent`, this margin is not stored either.
+    const Rect storedArea = area.intersected(parent->trimmedFrame());
+    const Rect trimmedFrame{0, 0, storedArea.width, storedArea.height}; // also measured from the upper left stored pixel
 
-    // Store the size of the picture without and with its margins, and its place on the graphics card.
     const auto resized = [density](const Rect& r) {
         return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
     };
-    const Bounds bounds{.trimmedFrame = resized({0, 0, areaWithPixels.width, areaWithPixels.height}),
+    const Bounds bounds{.trimmedFrame = resized(trimmedFrame),
                         .untrimmedFrame = resized(untrimmedFrame),
-                        .pixelArea = toPixels(areaWithPixels, *parent)};
+                        .pixelArea = toPixels(storedArea, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }
 

@@ -29,7 +29,7 @@ public:
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
     // - untrimmedFrame: the rectangle that the region had before its transparent margins were trimmed. x and y are relative to
-    //   the upper left corner of `area`, so they are 0 or negative. Empty: nothing was trimmed.
+    //   the region's upper left stored pixel, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
     static TexturePtr region(TexturePtr parent, const Rect& area, Rect untrimmedFrame = {}, double density = 1);
