@@ -84,8 +84,8 @@ void widenGapAtDot(cairo_t* cr, double boldStroke) {
         const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
 
-        // Move far enough to keep the gap below this part, and at least as far as the parts below. For example, the second dot of
-        // an "ü" has no gap, because it lies beside the first dot. So it moves as far as the first dot.
+        // Move further if the gap below this part is too narrow, and always at least as far as the parts below. For example, the
+        // second dot of an "ü" has no gap, because it lies beside the first dot. So it moves as far as the first dot.
         const double gap = gapBelow(part, lowerParts);
         const bool hasGap = gap > 0;
         if (hasGap) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));

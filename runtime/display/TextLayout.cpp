@@ -539,7 +539,7 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 } // namespace
 
-// Called before the letters are drawn into `picture`. Finds out which pixels they will cover.
+// Called before the letters or their outline are drawn into `picture`. Finds out which pixels they will cover.
 // - corner: the point of the text box that appears in the picture's upper left pixel
 // - scale: pixels per unit of the text box
 // - stroke: makes the letters thicker, for a bold font or for an outline
@@ -554,8 +554,8 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
         const SubpixelPosition x = roundedToSubpixel(position.x);
         const int y = int(std::lround(position.y));
 
-        // Get the shape of the letter in the right size, and add it. If the text was too large for its box, the letters are
-        // smaller than usual.
+        // Get the shape of the letter in the right size, and add it. The letters are smaller than usual if the text was shrunk to
+        // fit into its box.
         const double fontScale = lines_->shrinkFactor * scale;
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, y);

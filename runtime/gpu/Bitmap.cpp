@@ -221,8 +221,8 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
 
     for (int y = 0; y < rowCount; ++y) {
-        // `sums` contains the rows from `first` to the row before `next`. The radius may not be a whole number, for example 2.3.
-        // So the average also contains a part of the rows `previous` and `next`.
+        // `sums` contains the rows from `first` to the row before `next`. The radius can lie between two whole numbers, for
+        // example 2.3. Then the average also contains a part of the rows `previous` and `next`.
         const float* const previous = rowAt(y - radius - 1);
         const float* const first = rowAt(y - radius);
         const float* const next = rowAt(y + radius + 1);

@@ -230,7 +230,7 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     pass.background = background;
 
     // Find the rectangles of the target that have changed since the last frame. If there are none, usually nothing is drawn. But
-    // if `paint` has created textures for later frames, draw them now, because later frames do not record them again.
+    // textures from paintToTexture() must be drawn now, because later frames show them without recording them again.
     const std::vector<PixelBox> changedRectangles = changedParts(pass);
     const bool needsDrawing = !changedRectangles.empty() || !texturesForLaterFrames_.empty();
 
@@ -362,20 +362,18 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
 
-    // Turn the group into a single picture. With a rotated clip rectangle, the picture has the shape of this rectangle, so
-    // everything outside is cut off.
-    const Quad picture = rotatedClip ? drawOffscreen(std::move(group), transformedCorners(state_.matrix, *rotatedClip))
-                                     : toSingleQuad(std::move(group));
+    // If the group already is a single picture, show this picture with the filter, and with the object's alpha and blend mode.
+    const bool isSinglePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
+    if (isSinglePicture) {
+        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
+        return;
+    }
 
-    // Show the picture with the filter, and with the object's alpha and blend mode.
-    addQuadWithEffect(picture, effect, groupArea);
-}
-
-// Returns a quad that looks like the whole group. A quad is a rectangle that shows a texture.
-Canvas::Quad Canvas::toSingleQuad(Pass group) {
-    if (isSingleQuadWithoutEffects(group)) return onlyQuadOf(group); // needs no new texture
-    const Corners corners = cornersOf(toRect(group.drawnArea));
-    return drawOffscreen(std::move(group), corners);
+    // Otherwise, draw the group into a texture, and show this texture in the same way. With a rotated clip rectangle, the picture
+    // has the shape of this rectangle, so everything outside is cut off.
+    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
+    const Quad picture = drawOffscreen(std::move(group), corners);
+    addQuadWithEffect(picture, effect, groupArea); // draws only inside `groupArea`, because the group has no pixels outside
 }
 
 // Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
@@ -767,11 +765,18 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
         return;
     }
 
-    // Convert the visible area to pixels of the target. They are counted from the upper left corner of the target.
-    const Rect wholeTarget{0, 0, double(pass.target.width), double(pass.target.height)};
-    const Rect pixels = convertedRect(toRect(visibleArea), toRect(pass.targetArea), wholeTarget);
+    // Find the place of the visible area, measured from the upper left corner of the whole area, and its size.
+    const PixelBox& wholeArea = pass.targetArea;
+    const int left = visibleArea.left - wholeArea.left, top = visibleArea.top - wholeArea.top;
+    const int width = std::max(0, visibleArea.right - visibleArea.left);
+    const int height = std::max(0, visibleArea.bottom - visibleArea.top);
+
+    // Convert these lengths to pixels of the target. Usually, the factors are 1. They are smaller if paintToTexture() has shrunk
+    // a very large picture.
+    const double scaleX = double(pass.target.width) / (wholeArea.right - wholeArea.left);
+    const double scaleY = double(pass.target.height) / (wholeArea.bottom - wholeArea.top);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(int(pixels.x), int(pixels.y), std::max(0, int(pixels.width)), std::max(0, int(pixels.height)));
+    glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
 }
 
 // Called before the quads of a draw call are drawn. Sets the clip rectangle, the blend mode and the shader.

@@ -157,7 +157,6 @@ private:
     void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     void addColorChange(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
-    Quad toSingleQuad(Pass group);
     static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
     Quad drawOffscreen(Pass group, const Corners& corners);

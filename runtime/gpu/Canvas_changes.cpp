@@ -356,7 +356,7 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
     return lastFound;
 }
 
-// Called when only a part of the screen must be drawn again. `whole` draws the whole screen, and `cropped` draws only this part.
+// Called when a part of the screen must be drawn again. `whole` draws the whole screen, and `cropped` draws only this part.
 // Adds a draw call of `whole` to `cropped`, but only with the quads that are visible in this part.
 void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped) {
     // Make a draw call with the same settings. It never draws outside the part, and has no quads yet.
