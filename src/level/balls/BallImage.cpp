@@ -52,15 +52,14 @@ constexpr PieceClip pieceClips[] = {
     {BallType::SAND_WORM_HOLE, "", 15, ClipPlayback::Once},
 };
 
-bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
-
-// A piece has a type, for example "tomato", and a subtype, for example "L bomb". Returns true if pieces of this subtype have the
-// picture of their type. For example, an L bomb looks like a plain tomato with a glow around it. The last line of the condition
-// stands for all super vegetables.
-bool usesPictureOfType(int subtype) {
-    return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
-           subtype == BallSubtype::T_BOMB || subtype == BallSubtype::WORM_TRANFORM_1 ||
-           (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
+// Returns true if the piece looks like the plain piece of its type. For example, a tomato that is an L bomb looks like a plain
+// tomato with a glow around it.
+bool looksLikePlainPiece(int subtype) {
+    const bool isPlain = subtype == BallSubtype::DEFAULT || subtype == BallSubtype::WORM_TRANFORM_1; // or a plain worm
+    const bool isBomb = subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB;
+    const bool isSuperVegetable = subtype == BallSubtype::SUPERBOMB ||
+                                  (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
+    return isPlain || isBomb || isSuperVegetable;
 }
 
 std::string bugFramePrefix(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
@@ -149,13 +148,14 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
 
     // All other pieces have the picture of their type. For example, an L bomb made of a tomato has the picture of a tomato.
     const std::string textureName = getClassName(type_);
-    return usesPictureOfType(subType) && !textureName.empty() ? makePicture(textureName) : nullptr;
+    return looksLikePlainPiece(subType) && !textureName.empty() ? makePicture(textureName) : nullptr;
 }
 
 void BallImage::centreInCell(rt::DisplayObject& element) const {
+    const bool isSandWorm = type_ == BallType::SAND_WORM_ATTACK || type_ == BallType::SAND_WORM_HOLE;
     const rt::Point centre = element.localBounds().centre();
     element.setPivot(centre.x, centre.y);
-    element.setScale(1 / (isSandWorm(type_) ? sandWormTextureScale : TEXTURE_SCALE_ATLAS_MAIN));
+    element.setScale(1 / (isSandWorm ? sandWormTextureScale : TEXTURE_SCALE_ATLAS_MAIN));
     element.setPosition(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
 }
 
@@ -168,6 +168,9 @@ void BallImage::startAnimation(const std::string& animation) {
 // Called when a movement of the piece ends, and before a new one begins. Shows the idle image: the piece as it looks while it
 // lies still.
 void BallImage::stopMcCurrent() {
+    animationType = ANIMATION_IDLE;
+    if (!idleImage_) return; // there is no image for this kind of piece
+
     // Stop the current image if it is a running animation.
     const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
     if (clip && clip->playing()) {
@@ -178,12 +181,9 @@ void BallImage::stopMcCurrent() {
 
     // Remove the current image, unless it is the idle image itself. Then show the idle image.
     if (mcCurrent_ != idleImage_) mcCurrent_->removeFromParent();
-    if (idleImage_) {
-        addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
-        idleImage_->setVisible(true);
-    }
     mcCurrent_ = idleImage_;
-    animationType = ANIMATION_IDLE;
+    addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
+    idleImage_->setVisible(true);
 }
 
 void BallImage::stopAnimation() {

@@ -88,13 +88,14 @@ std::string BaseBall::toString() const {
 
 void BaseBall::setPos(int x, int y) { pos_ = BubblePosition{x, y}; }
 
-void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
+void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 
-// Called after an effect. If the effect has moved the piece, puts the piece back into its cell, in its normal size.
+// Some effects move the piece and change its size. Called when such an effect may have ended. Puts the piece back into its cell,
+// in its normal size.
 void BaseBall::correctPosition() {
-    if (isPositionCorrect()) return; // an effect that changes the size also changes the position
-    setPivot(0, 0);                  // the effect may have set the pivot to the middle of the piece
+    if (isPositionCorrect()) return; // there was no such effect
+    setPivot(0, 0);                  // from now on, the piece's position is its top left corner again
     setScale(1);
     updateView(); // moves the piece to its cell
 }
@@ -169,23 +170,17 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 }
 
 // Called when the piece is removed. The turn only continues when every moving piece has reported the end of its move. So if this
-// piece was still moving, this function sends the report.
+// piece was still moving, reports the end of its move.
 void BaseBall::reportInterruptedMove() {
-    // Forget the move, so that it is reported only once.
-    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt);
-    if (!move) return; // the piece was not moving
+    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt); // forgets the move
+    BubbleField* const field = BubbleField::getInstance();
+    if (!move || !field) return; // the piece was not moving, or no level is open
 
-    // If the piece belongs to a level that has ended, no turn is waiting.
-    BubbleField* const currentField = BubbleField::getInstance();
-    const bool hasLevelEnded = !currentField || currentField->ref() != field_;
-    if (hasLevelEnded) return;
-
-    // Report that the move has ended, but that no piece has arrived in the cell. The text is only for the log.
-    const BallPtr noPiece;
+    const BallPtr noPiece; // no piece arrives in the cell
     BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");
 
-    // The report can continue the turn. So send it a moment later, when the field has finished removing this piece.
-    rt::timers().afterMilliseconds(0, currentField, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
+    // Send the report a moment later, when the field has finished removing this piece. The report can continue the turn.
+    rt::timers().afterMilliseconds(0, field, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
 }
 
 void BaseBall::doTransform(int subtype) {
@@ -237,8 +232,8 @@ void BaseBall::returnToCell() {
 
 // Called when the subtype of the piece has changed, for example from a plain tomato to an L bomb. Changes the look of the piece.
 void BaseBall::showNewSubtype(int oldSubtype) {
-    // A bomb or a super vegetable looks like the plain vegetable with a glow around it. So a plain vegetable keeps its image and
-    // only gets the glow. But cherry bombs and bugs look different, so they also need the image of the plain vegetable.
+    // Bombs and super vegetables look like plain vegetables with a glow around them. If the piece was a plain vegetable, it only
+    // needs the glow. If it was a cherry bomb or had a bug on it, it also needs a new image.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
     switch (subtype_) {
     case SUPERBOMB: return becomeSuperVegetable(needsNewImage);

@@ -24,7 +24,8 @@ constexpr int upwards = 0; // degrees
 constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
 constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001, flightSlowdown = 1.7;
-constexpr double growTimeShare = 0.3, scaleAtClock = 1.3;
+// While the bug flies to the counter, it first grows quickly to `grownScale`, and then slowly to `scaleAtClock`.
+constexpr double quickGrowthShare = 0.3, scaleAtClock = 1.3;
 constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
 constexpr int delayAfterAttack = 500; // milliseconds
@@ -186,22 +187,19 @@ void BugBall::startFlyAttack() {
     field().putChildToLayer(*this, layer);
     setVisible(true);
     shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
-    lastPosition_ = position();
 
     // A longer flight takes more time. For example, a flight over 400 pixels takes about one second.
     const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * flightSlowdown;
 
     // During the flight, the bug grows: first quickly, then slowly.
-    const double scale = scaleX();
-    rt::clock()
-        .tween(this, seconds * growTimeShare, rt::Ease::OutQuad)
-        .scaleTo(scale * grownScale)
-        .onComplete([this, seconds, scale] {
-            rt::clock().tween(this, seconds * (1 - growTimeShare), rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
-        });
+    const double scale = scaleX(), quickSeconds = seconds * quickGrowthShare, slowSeconds = seconds * (1 - quickGrowthShare);
+    rt::clock().tween(this, quickSeconds, rt::Ease::OutQuad).scaleTo(scale * grownScale).onComplete([this, slowSeconds, scale] {
+        rt::clock().tween(this, slowSeconds, rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
+    });
 
-    // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. updateFlight() turns the
-    // bug in the direction of its flight.
+    // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. In each frame,
+    // updateFlight() turns the bug in the direction in which it has moved since the last frame.
+    lastPosition_ = position();
     rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);
     rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] { hitClock(); });
 }

@@ -198,13 +198,10 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 
 // Called when the player has chosen the piece for the potion. Lets the jug pour the potion onto this piece.
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
-    rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch); // the jug no longer follows the mouse pointer
-
-    // The player no longer carries the jug. While this flag is true, the level ends as soon as the time runs out. It must not end
-    // while the potion is being poured.
-    BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false;
-    field.lockField(); // the player has to wait
+    // The player no longer carries the jug. They have to wait until the potion has been poured.
+    rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
+    BubbleField::getInstance()->isCauldronJugActive = false;
+    BubbleField::getInstance()->lockField();
 
     // Pour the potion. Then applyPotion() changes the piece. When the jug has disappeared, onJugHidden() continues the game.
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
@@ -223,22 +220,18 @@ void CauldronBall::onJugHidden() {
 }
 
 // Called when the player has poured a potion from this cauldron. The cauldron brews the next potion. After its last potion, it
-// leaves the field instead.
+// leaves the field instead. In both cases, the player can then make the next move, unless the level ends.
 void CauldronBall::finishUsePhase() {
     if (charges_ > 0) {
         // Empty the cauldron. It needs the same vegetables again, so show the stickers with the missing vegetables.
         cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
         fadeStickersTo(1);
-
-        // The field is still locked. Unlock it, or end the level.
-        BubbleMain::getInstance()->checkEndGame();
+        BubbleMain::getInstance()->checkEndGame(); // ends the level, or lets the player make the next move
     } else {
-        // Collect the cauldron, like a matched piece.
+        // Remove the cauldron, like a matched piece, and let other pieces fall into its cells.
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
-        BubbleAnimator::addActionsPack(collectStorage()); // empties the cells of the cauldron immediately
-
-        // Let other pieces fall into the empty cells. When they have landed, the field also calls checkEndGame().
+        BubbleAnimator::addActionsPack(collectStorage()); // empties its cells immediately
         BubbleField::getInstance()->fullDown();
     }
 }
