@@ -162,48 +162,47 @@ BubbleCell* BoosterCursor::firstCell() const {
                                                          : field().getNeihgborCellNotEmptyByCoords(point);
 }
 
-// Moves the cursor to the cell that the player has chosen for the booster. `cell` is null when the cursor is new. It then moves
-// to its first cell, near the middle of the top row.
+// Moves the cursor to this cell. If `cell` is null, moves it to its first cell, near the middle of the top row.
 void BoosterCursor::pointAt(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
     if (!cell) return; // a button covers the first cell, so the cursor stays where it is
 
-    // Remember the chosen cell. If this is the cell that the tutorial wants, the tutorial continues.
     chosenCell_ = cell;
-    notifyTutorial();
-
-    // Move the cursor there. The first cell of a new cursor can be a hole in the field. Then the cursor stays where it is.
-    const bool isAlreadyThere = cell == shownAtCell_;
-    if (isAlreadyThere || cell->isClosed()) return;
-    shownAtCell_ = cell;
+    helpDuringLesson(); // only if the tutorial explains this booster
     glideToCell();
 }
 
 // In some levels, the tutorial teaches the player to use a booster on a certain cell, the lesson's cell. Called each time the
-// booster's cursor moves to a cell. If this is the lesson's cell, the tutorial helps the player.
-void BoosterCursor::notifyTutorial() {
+// booster's cursor moves to a cell. If this is the lesson's cell, helps the player.
+void BoosterCursor::helpDuringLesson() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
-    if (!lesson->wasShown) {
-        // The cursor is here for the first time. Explain the button that uses the booster.
+    // The first time, explain the button that uses the booster.
+    const bool isFirstTime = !lesson->wasShown;
+    if (isFirstTime) {
         explainAcceptButton(*lesson);
         lesson->markAsShown();
-    } else if (lesson->hasSeveralTargets) {
-        return; // the player has seen the explanation, and now has to choose one of several cells without help
     }
 
-    // Choose this cell, as if the player had tapped it. Without a chosen cell, the button would not work.
+    // Choose the cell for the player, so that they only have to press this button. But if the lesson has several suitable cells,
+    // the player has to choose one of them the next time.
+    const bool choosesForPlayer = isFirstTime || !lesson->hasSeveralTargets;
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (choosesForPlayer && isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 // A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves
 // the booster's cursor there.
 void BoosterCursor::glideToCell() {
+    // Do nothing if the cursor is already there or on its way. A new cursor can also start at a hole in the field. Then it does
+    // not move either.
+    if (chosenCell_ == glideTarget_ || chosenCell_->isClosed()) return;
+    glideTarget_ = chosenCell_;
+
     // The locust clears a whole row, so its cursor moves to the start of the row.
     const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
     const rt::Point to = isLocust ? BoosterLocust::startOfRow(*chosenCell_) : pointInBoosterLayer(*chosenCell_);
@@ -219,7 +218,7 @@ void BoosterCursor::glideToCell() {
 }
 
 void BoosterCursor::onResize() {
-    shownAtCell_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
+    glideTarget_ = nullptr; // the cell is now at another place of the screen, so the cursor must move there
     pointAt(chosenCell_);
 }
 

@@ -26,7 +26,7 @@ private:
     BubbleCell* firstCell() const;
     void leaveTrail();
     rt::SpritePtr addTrailLayer();
-    void notifyTutorial();
+    void helpDuringLesson();
     void glideToCell();
     void onShown();
     void onResize();
@@ -34,8 +34,8 @@ private:
     const int boosterNumber_;
     const std::string atlas_;
     const double framesPerSecond_;
-    BubbleCell* chosenCell_ = nullptr;        // the cell that was last passed to pointAt(), even if this cell is closed
-    const BubbleCell* shownAtCell_ = nullptr; // the cell at which the player sees the cursor; never a closed cell
+    BubbleCell* chosenCell_ = nullptr;
+    const BubbleCell* glideTarget_ = nullptr; // the cell to which the cursor has moved or is moving
     std::shared_ptr<rt::Tween> glideTween_;
 };
 

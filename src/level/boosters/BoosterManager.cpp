@@ -114,14 +114,11 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     }
 
     selectedBooster_ = booster;
-    const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
-    if (isPlusOne)
-        usePlusOne(); // buys the booster first, if necessary
-    else if (isFiveMoves && !mustBuy_)
-        useFiveMoves();
-    else
-        selectBooster(); // waits for the tap on a cell, which also buys the booster, if necessary
+    switch (booster->numericId()) {
+    case ShopListItems::BOOST_PLUS_1: return usePlusOne();
+    case ShopListItems::FIVE_MOVES: return useFiveMoves();
+    default: return selectBooster(); // waits until the player taps a cell
+    }
 }
 
 // Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
@@ -141,7 +138,10 @@ void BoosterSelection::usePlusOne() {
     });
 }
 
+// Called when the player has tapped the booster "five moves". Gives them five more moves.
 void BoosterSelection::useFiveMoves() {
+    if (mustBuy_) return selectBooster(); // the player does not own the booster yet; the next tap on the field buys it
+
     const int boosterNumber = selectedBooster_->numericId();
     BoosterUse::giveFiveMoves();
     selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
@@ -210,32 +210,23 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
 }
 
 // The booster "hand" swaps the pieces of two cells, so the player must tap two cells. Called for each of these taps. Returns true
-// when the player has chosen both cells. After each tap, the hand is in one of these states:
-// - STATE_NOT_READY: the player has not chosen both cells yet.
-// - STATE_READY_TO_USE: the player has chosen both cells.
-// - STATE_NEED_DEACTIVATE: the player has tapped the first cell a second time. This cancels the booster.
+// when the player has chosen both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
-    // The first tap creates the hand. The hand then takes the piece out of the first cell. isBusy() is true until it has done
-    // this. Ignore further taps during this time.
-    if (!hand) hand = makeLevelPart<BoosterHand>().get();
-    const bool isGrabbingPiece = hand->isBusy();
+    if (!hand) hand = makeLevelPart<BoosterHand>().get(); // this is the first tap
+    const bool isGrabbingPiece = hand->isBusy();          // after the first tap, the hand takes the piece out of its cell
     if (isGrabbingPiece) return false;
 
-    // Tell the hand which cell the player has tapped. This also changes the hand's state. The first cell must contain a piece,
-    // but the second cell can be empty.
-    const bool isCellAllowed = field().checkUseBooster(cell);
-    const bool hasNothingToGrab = !hand->firstCell() && cell.isEmpty();
-    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get());
+    // Pass the cell to the hand. Ignore the tap if the hand cannot be used on this cell. The first cell must contain a piece, but
+    // the second cell can be empty.
+    const bool isFirstCell = !hand->firstCell();
+    const bool isSuitable = field().checkUseBooster(cell) && !(isFirstCell && cell.isEmpty());
+    if (isSuitable) hand->chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
-    // Continue depending on the new state.
-    switch (hand->currentState()) {
-    case SeveralStepBooster::STATE_READY_TO_USE: return true;
-    case SeveralStepBooster::STATE_NEED_DEACTIVATE:
-        BoosterManager::deactivateManualBooster(); // deselects the booster
-        return false;
-    default: return false; // wait for the next tap
-    }
+    // If the player has tapped the first cell a second time, this cancels the booster.
+    const SeveralStepBooster::State state = hand->currentState();
+    if (state == SeveralStepBooster::STATE_NEED_DEACTIVATE) BoosterManager::deactivateManualBooster();
+    return state == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
 // Called when the player wants to use the selected booster. `use` is the function that uses it. If the player does not own the

@@ -60,17 +60,18 @@ bool MegaHarvest::isAllowed() const {
     return level().gameState->level >= (startsInLevel1 ? 1 : 2);
 }
 
-// The bonus round turns the remaining moves of a won level into bombs and points. This function is called when the level's
-// targets are met, when the player has seen the announcement of the bonus round, and each time all pieces have come to rest.
+// The bonus round turns the remaining moves of a won level into bombs and points. The first call announces the bonus round. After
+// the announcement, each call runs the next step, for example creates some bombs.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen(); // closes the dialog that asks whether to leave the level
     if (!level().field() || !isAllowed()) return;
 
-    const bool hasPlayerSeenAnnouncement = isActive();
-    if (!hasPlayerSeenAnnouncement) return announce(); // does nothing if the announcement is already on the screen
-    if (isStepRunning_) return;                        // for example, new bombs are still being created
-    runNextStep();
+    const bool wasAnnounced = isActive(); // true as soon as the announcement has disappeared from the screen
+    if (!wasAnnounced)
+        announce(); // does nothing if the announcement is still on the screen
+    else if (!isStepRunning_)
+        runNextStep();
 }
 
 // Runs one step of the bonus round. Called each time all pieces have come to rest, until the level ends.
@@ -165,14 +166,14 @@ void MegaHarvest::convertNextMoveOrTime() {
 // Raises the value of up to four random vegetables, so that each of them counts as one more vegetable when it is collected. Only
 // needed for a mode of the bonus round that no level uses.
 void MegaHarvest::addExtraValues() {
-    // Choose the vegetables.
+    // Choose the vegetables. getExtraQuestElements() returns all vegetables that the player must collect in this level.
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
     piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
     if (piecesToChange_.empty()) return endExtraValues();
 
     // Raise their values one after another. After the last one, raisePieceValue() calls endExtraValues().
-    isStepRunning_ = true; // until then, the bonus round starts no other step
+    isStepRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
 }
@@ -185,16 +186,13 @@ void MegaHarvest::raisePieceValue() {
     if (piecesToChange_.empty()) endExtraValues();
 }
 
-// Called when addExtraValues() has raised the value of all chosen vegetables. Now the level continues. There are two cases:
-// - This was a step of a turn. The turn waits for the event MEGA_HARVEST_COMPLETE, which starts its next step.
-// - No turn is running. Then the player can make the next move.
+// Called when addExtraValues() has raised the value of all chosen vegetables. If this was a step of a turn, the turn continues.
+// Otherwise, the player can make the next move.
 void MegaHarvest::endExtraValues() {
+    isStepRunning_ = false;
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
-    isStepRunning_ = false; // startOrContinue() can raise the value of more vegetables after the next move
-
-    // The field only listens for the event while a turn is waiting for it. So the listener tells which case this is.
-    const bool isTurnWaiting = level().dispatcher.hasListener(event);
-    if (isTurnWaiting)
+    const bool isTurnWaitingForEvent = level().dispatcher.hasListener(event);
+    if (isTurnWaitingForEvent)
         level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
         level().field()->assurePossibleMoves(); // lets the player make a move; shuffles the pieces first if no move is possible

@@ -129,10 +129,8 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
-// Called after each move of the player. Starts the next phase of the sand worm's attack on a vegetable:
-// - phases 0 to 2: the worm creeps around the vegetable in smaller and smaller circles
-// - phase 3, `attackPhase`: the worm eats the vegetable
-// - phase 4, `holePhase`: the worm leaves a hole and chooses the next vegetable; then phase 0 begins again
+// Called after each move of the player. The sand worm creeps around a vegetable in smaller and smaller circles. Then it eats the
+// vegetable, and finally it leaves a hole and chooses the next vegetable. Each move starts the next of these phases.
 //
 // The turn waits until finishStep() is called, so each phase must call it once.
 void SandWorm::act() {
@@ -140,15 +138,15 @@ void SandWorm::act() {
     shrinkHoles();                            // the holes of previous attacks
     if (dead_) return finishStepOfDeadWorm(); // only the holes of a dead worm remain
 
-    // Leave a hole. leaveHole() also sets `phase_` back to 0. It calls finishStep() after an animation.
-    if (phase_ == holePhase) return leaveHole();
-
-    // In all other phases, the worm creeps. In the attack phase, it also eats the vegetable. attack() calls finishStep() itself.
-    creep();
-    if (phase_ == attackPhase)
-        attack();
-    else
+    if (phase_ == holePhase) {
+        leaveHole(); // also begins with the first phase again; calls finishStep() after an animation
+    } else if (phase_ == attackPhase) {
+        creep();
+        attack(); // eats the vegetable; calls finishStep() itself
+    } else {
+        creep();
         finishStep();
+    }
 }
 
 // Lets the worm eat its victim. If the victim is gone, the worm eats another piece nearby.

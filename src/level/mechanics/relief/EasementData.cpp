@@ -24,15 +24,15 @@ void EasementData::parse(const rt::Value& data) {
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
 
-    // "borders" contains scores. The player's score decides how many types of pieces fall more often. At least two scores are
-    // necessary. Otherwise, there are no easements.
+    // "borders" contains scores. The higher the player's score, the more types of pieces fall more often. For example, with the
+    // borders 100 and 200, it is one type up to a score of 100, two types up to 200, and three types above.
     if (const rt::Value borders = data["borders"]; borders.exists()) {
         scoreBorders.clear();
         for (const rt::Value& border : borders.items()) {
             const int score = border.integer(-1);
             if (score >= 0) scoreBorders.push_back(score);
         }
-        isEnabled = scoreBorders.size() >= 2;
+        isEnabled = scoreBorders.size() >= 2; // without two borders, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
