@@ -48,7 +48,7 @@ struct AnimatorState : LevelPart {
     // if several pieces beside it were matched.
     std::set<BubblePosition, RowOrder> cellsToDamage;
     bool anyPieceCollected = false, anyPieceMoved = false;
-    int registeredActionCount = 0; // number of actions since the start of the level, including those that have ended
+    int startedActionCount = 0; // number of actions since the start of the level, including those that have ended
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
@@ -56,21 +56,20 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
-// action ends. From now on, the turn waits until the end of the action is reported.
-void registerAction(const BubbleActionPtr& action, BubblePosition at) {
-    const ActionKey key{action->actionType, at.y, at.x};
-    const auto [entry, added] = animator().runningActions.try_emplace(key, action);
-
-    // If the turn is already waiting for another action of this kind in the same cell, only write a warning to the log.
-    if (!added)
-        return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
-                      action->toString());
-
-    ++animator().registeredActionCount; // tells startEachAction() that the turn must wait
-}
-
 void startNextPack();
+
+// An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
+// action ends. The turn waits until no action is left in `runningActions`. onComplete() removes the action when it has ended.
+void registerAction(const BubbleActionPtr& action, BubblePosition at) {
+    ++animator().startedActionCount;
+    const ActionKey key{action->actionType, at.y, at.x};
+    const auto [entry, isNew] = animator().runningActions.try_emplace(key, action);
+
+    // Two actions of the same kind should never run in the same cell. If this happens, the turn waits for only one of them.
+    if (!isNew)
+        Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
+               action->toString());
+}
 
 // -- Effects of a match on the neighbouring cells
 
@@ -282,7 +281,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action.from);
 
     // From now on, the turn waits until the end of the change is reported.
-    registerAction(record, *piece->pos());
+    registerAction(record, cell.pos());
 
     // If a match causes the change, it also damages the obstacles beside the piece.
     damageCellsNearby(action, cell, *piece);
@@ -351,24 +350,24 @@ void playCollectionSounds() {
 // Returns true if the turn must wait until the actions report their end. Returns false if there is nothing to wait for, for
 // example because all pieces have disappeared since the actions were queued.
 bool startEachAction(const BubbleActionsPack& pack) {
-    const int oldActionCount = animator().registeredActionCount;
+    const int oldActionCount = animator().startedActionCount;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    return animator().registeredActionCount > oldActionCount;
+    return animator().startedActionCount > oldActionCount;
 }
 
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
 // collected together. Starts all changes of a pack. The turn continues when the last of them has ended.
 void startActions(const BubbleActionsPack& pack) {
     BubbleLog::write("pack of {}", pack.size());
-    const bool mustTurnWait = startEachAction(pack); // also remembers the obstacles beside collected pieces
+    const bool mustTurnWait = startEachAction(pack);
 
     // Handle the effects that all collected pieces have together.
     playCollectionSounds();            // only if a piece is collected
     field().collectCompleteStorages(); // collects the baskets that are now full
-    damageCellsBesideMatches();        // damages each obstacle only once, even if several collected pieces are beside it
+    damageCellsBesideMatches();        // for example, damages the leaves beside matched pieces
 
     // Usually, the end of the last change continues the turn. If no change is running, continue the turn now.
     if (!mustTurnWait) BubbleAnimator::checkAndProcessNextAction();

@@ -9,12 +9,16 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
+// The three stages of a worm. Each number is both the type and the subtype of a piece.
+constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2,
+              butterfly = BallSubtype::WORM_TRANFORM_3;
+
 // Some matches create a special piece. For example, five tomatoes in a line become a super tomato. Returns the subtype of this
 // special piece; -1: the match creates none. `type` is the type of the matched pieces.
 int getGeneratedItemType(const Pattern& pattern, int type) {
     // Worms become a chrysalis, and chrysalises become a butterfly. The shape of the match does not matter.
-    if (type == BallSubtype::WORM_TRANFORM_1) return BallSubtype::WORM_TRANFORM_2;
-    if (type == BallSubtype::WORM_TRANFORM_2) return BallSubtype::WORM_TRANFORM_3;
+    if (type == worm) return chrysalis;
+    if (type == chrysalis) return butterfly;
 
     // Of all other pieces, only vegetables create special pieces. The shape of the match decides which one.
     if (!BallType::isBaseType(type)) return -1;

@@ -116,8 +116,10 @@ public:
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
     bool waitsForPlayer() const; // true if the player can press a piece, or carries a jug that must be poured
     BallPtr selectedBall;
-    int currentBoosterId = 0;         // id of the booster that the player has selected; 0: none
-    bool isCauldronJugActive = false; // true while the player carries the full jug of a cauldron
+    int currentBoosterId = 0; // id of the booster that the player has selected; 0: none
+    // True while the player carries the full jug of a cauldron. Must be false while the potion is poured. Otherwise, a timed
+    // level would end as soon as the time runs out, even in the middle of the animation.
+    bool isCauldronJugActive = false;
     // Called when a piece is pressed or swiped.
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0);
     void bindBallToCell(int column, int row, BallPtr ball); // stores the piece in the cell; does not change the display
@@ -270,7 +272,9 @@ private:
     void queueFullDown();
     void fullDownStepAnimation();
     void runNextStepSoon();
-    void affectPiecesBeside(const BubbleCombination& match);
+    void raiseValuesBeside(const BubbleCombination& match) const;
+    void crackBoxesBeside(const BubbleCombination& match) const;
+    void feedStoragesBeside(const BubbleCombination& match) const;
 
     // -- BubbleField_idle.cpp
     void onFrame();

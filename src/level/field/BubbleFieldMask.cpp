@@ -70,7 +70,7 @@ rt::TexturePtr cropTexture(const rt::TexturePtr& texture, double left, double to
 }
 
 // Cuts strips off the edges of a board of the wooden frame. The widths are in pixels of the field.
-rt::TexturePtr cropBoard(const rt::TexturePtr& board, double left, double top, double right, double bottom) {
+rt::TexturePtr cutEdgesOff(const rt::TexturePtr& board, double left, double top, double right, double bottom) {
     constexpr double texturePixels = 1 / woodenFrameScale; // number of texture pixels in one pixel of the field
     return cropTexture(board, left * texturePixels, top * texturePixels, right * texturePixels, bottom * texturePixels);
 }
@@ -192,19 +192,17 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 // Puts a wooden board under a cell. The board is larger than the cell, so its edges are visible around the cell. Together, the
 // edges of all boards form a frame around the field.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
-    const double boardSize = board->width() * woodenFrameScale; // on the field; the texture itself is larger
-    const double edge = (boardSize - cellSize) / 2;             // how far the board extends beyond the cell on each side
+    // All lengths in this function are in pixels of the field.
+    const double boardSize = board->width() * woodenFrameScale;
+    const double edge = (boardSize - cellSize) / 2; // how far the board extends beyond the cell on each side
 
-    // The frame has no edge between two cells. So if there is a neighbouring cell, cut off the edge on this side.
-    const double cutLeft = isOpen(row, column - 1) ? edge : 0;
-    const double cutRight = isOpen(row, column + 1) ? edge : 0;
-    const double cutTop = isOpen(row - 1, column) ? edge : 0;
-    const double cutBottom = isOpen(row + 1, column) ? edge : 0;
-    const rt::TexturePtr cutBoard = cropBoard(board, cutLeft, cutTop, cutRight, cutBottom);
+    // The edge must only be visible on the sides that have no neighbouring cell. Cut it off on the other sides.
+    const double left = isOpen(row, column - 1) ? 0 : edge, right = isOpen(row, column + 1) ? 0 : edge;
+    const double top = isOpen(row - 1, column) ? 0 : edge, bottom = isOpen(row + 1, column) ? 0 : edge;
+    const rt::TexturePtr cutBoard = cutEdgesOff(board, edge - left, edge - top, edge - right, edge - bottom);
 
-    // Add the rest of the board to the frame. (x, y) is its upper left corner on the field.
-    const double x = margin + cellSize * column - (edge - cutLeft);
-    const double y = margin + cellSize * row - (edge - cutTop);
+    // Add the rest of the board to the frame. (x, y) is its upper left corner.
+    const double x = margin + cellSize * column - left, y = margin + cellSize * row - top;
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 

@@ -228,8 +228,8 @@ int BubbleField::getRandBallType(const BubbleCell& cell) {
     return getRandomChanceFromElementsEnabled();
 }
 
-// Returns the code of a random piece. The level has a list of the possible pieces, and each piece has a weight. A piece with
-// twice the weight is chosen twice as often.
+// Returns the code of a random piece; 0: the level defines no random pieces. The level has a list of the possible pieces, and
+// each piece has a weight. A piece with twice the weight is chosen twice as often.
 int BubbleField::getRandomChanceFromElementsEnabled() {
     // Take the list of the level. If there are already enough cherry bombs, remove them from the list.
     auto chances = gameData.elementsChances;
@@ -249,9 +249,9 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
         weightSoFar += chance.weight;
         if (weightSoFar < drawnWeight) continue;
         lastRandomType_ = chance.code;
-        break;
+        return chance.code;
     }
-    return lastRandomType_;
+    return lastRandomType_; // the list is empty, so choose the same piece as last time
 }
 
 // Creates a piece, but does not add it to the field. `type` and `subtype` describe the piece. For example, a tomato can be a

@@ -63,7 +63,6 @@ bool BubbleField::waitsForPlayer() const {
 // `dirX` and `dirY`: the direction of the swipe, for example (1, 0) to the right; (0, 0) if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     // If the player has chosen a cell for a booster, they must first confirm or cancel the booster.
-    const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
 
     // On a timed level, any touch starts the countdown, even if it has no other effect.
@@ -72,21 +71,18 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (!isTutorialVisible) level.startCountdown();
 
     // Ignore the touch if the player must wait, for example while pieces are falling, or if the tutorial forbids it.
+    const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
     const bool isFieldLocked = level.isPaused() || !acceptsInput();
     if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
 
-    // If the piece is part of a cauldron, take the potion, unless the player is already using a booster or a potion.
-    const bool isUsingBoosterOrPotion = isManualToolActive();
-    if (ball.isCauldron()) {
-        if (!isUsingBoosterOrPotion) takePotionFrom(static_cast<StorageBallPart&>(ball));
-        return;
-    }
+    // A cauldron gives the player its potion, if the potion is ready.
+    if (ball.isCauldron()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
 
-    // All other pieces can only be swapped. In the phase LastPotion, no moves are left, and the player can only take a potion.
-    if (phase_ == Phase::LastPotion || !canBeSwapped(ball)) return;
+    // All other pieces can only be swapped. This is impossible when no moves are left and the player can only pour a potion.
+    const bool canOnlyPourPotion = phase_ == Phase::LastPotion;
+    if (canOnlyPourPotion || !canBeSwapped(ball)) return;
 
-    // Swap two pieces, or select the pressed piece. While the player is using a booster or a potion, they can only select
-    // pieces: swapSelectedBallWith() then swaps nothing.
+    // Swap two pieces, or select the pressed piece.
     if (swiped)
         swipe(ball, to);
     else if (selectedBall && areNeighbours(*selectedBall->pos(), from))
@@ -101,6 +97,7 @@ bool BubbleField::canBeSwapped(const BaseBall& ball) const {
 
 // If the cauldron's potion is ready, lets the player carry and pour it.
 void BubbleField::takePotionFrom(const StorageBallPart& cauldronPart) {
+    if (isManualToolActive()) return; // the player is already using a booster or another potion
     auto* const cauldron = dynamic_cast<CauldronBall*>(cauldronPart.storageBall.get());
     if (!cauldron || !cauldron->isReadyToUse() || !cauldron->hasCellToPourOn()) return;
     lockField();

@@ -148,7 +148,7 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
 // Called when the glass on this cell has got more cracks, for example because of a match. Fades in the new cracks. If the glass
 // is now full of cracks, it breaks afterwards. `view` is the picture of the glass.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    // Until the end of this animation, no pieces fall. If the glass breaks, the level does not end before that, because the
+    // No pieces fall during this animation. If the glass breaks at the end, the level must not end before that, because the
     // player may need the broken glass to win.
     BubbleAnimator::setPaused(true);
     if (cell.isGlassFull()) addPendingWork(view);
@@ -159,7 +159,7 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     moveToTop(view);
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);                         // the level can end again
+        removePendingWork(view);                         // does nothing if `view` was not added above
         BubbleAnimator::setPaused(false);                // pieces can fall again
     });
 }
@@ -167,8 +167,10 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
 // Called when the overlay of a cell may have changed. An overlay covers the cell, for example leaves or a cloud. Replaces the
 // picture of the overlay. `depth` tells whether the new picture lies in front of all other overlays or behind them.
 void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
-    // Compare the overlay that the player sees with the new one. BLANK means that there is no overlay.
+    // All overlays are in one layer. Move it in front of the pieces, because new pieces may have been added in front of it.
     rt::Sprite& layer = moveForegroundCellsLayerToTop();
+
+    // Compare the overlay that the player sees with the new one. BLANK means that there is no overlay.
     auto* const oldView = static_cast<BubbleCellBackground*>(layer.childNamed(nameOf(cell)));
     const int oldCode = oldView ? oldView->cellType : CellType::BLANK;
     const int newCode = cell.getCellType();

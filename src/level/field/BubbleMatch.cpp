@@ -274,6 +274,14 @@ void praiseCascade(int cascadeStep) {
     FloatingWordsLayer::playComboSounds(cascadeStep);
 }
 
+// Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
+// combination of the list. For example, if several timer bombs explode at the same time, only the last one has this effect.
+void affectPiecesBesideBombOrBooster(const Combinations& combinations) {
+    if (combinations.empty()) return;
+    const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them
+    if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+}
+
 // Collects the pieces of these combinations, and praises the player. A combination is a match, an exploding timer bomb, or the
 // pieces that a booster has hit. `triggerBalls`: the pieces that the player has swapped or hit with a booster; empty if falling
 // pieces have matched.
@@ -288,45 +296,40 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     }
     builder.activateSpecialPieces(); // for example, a matched L bomb also hits its row and column
 
-    // Let BubbleAnimator play all these actions. Then praise the player. The praise depends on the cascade step: the step is 1
-    // after the player's move, and becomes higher each time falling pieces match again.
+    // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
+
+    // Praise the player. The praise depends on the cascade step: how often pieces have matched in this turn.
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
 
-    // Begin the next step. If the player's own move has made several matches at once, each of them counts as a step.
-    const bool hasMadeSeveralMatches = !triggerBalls.empty() && collectedCount > 1;
-    BubbleMatch::advanceCascade(hasMadeSeveralMatches ? collectedCount : 1);
-}
+    // Count the new matches. If falling pieces make several matches at the same time, they count only as one.
+    const bool isPlayersMove = !triggerBalls.empty();
+    BubbleMatch::advanceCascade(isPlayersMove ? std::max(1, collectedCount) : 1);
 
-// Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
-// combination of the list. For example, if several timer bombs explode at the same time, only the last one has this effect.
-void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
-    if (combinations.empty()) return;
-    const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them
-    if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+    // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
+    affectPiecesBesideBombOrBooster(combinations);
 }
 
 } // namespace
 
-// Searches for matches, and usually collects them.
-// - collectMode: if false, only finds out whether there is a match
-// - triggerBalls: the two pieces that the player has swapped, or the pieces that a booster has hit
-// - strongTrigger: true if a booster has hit these pieces; they are then collected even if they do not match
+// Collects all matches on the field. Returns false if there is nothing to collect. `triggerBalls`: the two pieces that the player
+// has just swapped, or the pieces that a booster has hit; empty if pieces have fallen.
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
+
+    // The caller may only want to know whether there is a match.
     if (!collectMode) return BubbleSuggest::hasCombinations(cells);
 
-    // Make a list of everything that must be collected. If there are timer bombs, they explode first. The field then searches for
-    // matches again.
+    // If a booster has hit `triggerBalls`, collect these pieces even if they do not match.
     Combinations combinations;
-    if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
-    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+    const bool isHitByBooster = strongTrigger;
+    if (isHitByBooster) combinations.push_back(combinationHitByBooster(triggerBalls));
 
-    // Collect it. `triggerBalls` decide where a match creates a special piece, such as a bomb: if possible, in the cell of a
-    // piece that the player has moved.
+    // Also collect the matches. But if there are timer bombs, let them explode first. The matches are then collected in the next
+    // step of the turn.
+    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
-    affectNeighboursOfBombOrBooster(combinations);
     return !combinations.empty();
 }
 
