@@ -10,6 +10,7 @@ class ShakyItemAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
     explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}
+    const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
     void start();
     void destroy(); // ends the animation for good; does not send COMPLETE
 

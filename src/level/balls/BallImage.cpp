@@ -168,9 +168,6 @@ void BallImage::startAnimation(const std::string& animation) {
 // Called when a movement of the piece ends, and before a new one begins. Shows the idle image: the piece as it looks while it
 // lies still.
 void BallImage::stopMcCurrent() {
-    animationType = ANIMATION_IDLE;
-    if (!idleImage_) return; // there is no image for this kind of piece
-
     // Stop the current image if it is a running animation.
     const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
     if (clip && clip->playing()) {
@@ -181,9 +178,12 @@ void BallImage::stopMcCurrent() {
 
     // Remove the current image, unless it is the idle image itself. Then show the idle image.
     if (mcCurrent_ != idleImage_) mcCurrent_->removeFromParent();
+    if (idleImage_) {
+        addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
+        idleImage_->setVisible(true);
+    }
     mcCurrent_ = idleImage_;
-    addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
-    idleImage_->setVisible(true);
+    animationType = ANIMATION_IDLE;
 }
 
 void BallImage::stopAnimation() {

@@ -94,7 +94,7 @@ void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) *
 // Some effects move the piece and change its size. Called when such an effect may have ended. Puts the piece back into its cell,
 // in its normal size.
 void BaseBall::correctPosition() {
-    if (isPositionCorrect()) return; // there was no such effect
+    if (isPositionCorrect()) return; // no effect has moved the piece
     setPivot(0, 0);                  // from now on, the piece's position is its top left corner again
     setScale(1);
     updateView(); // moves the piece to its cell
@@ -174,7 +174,8 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 void BaseBall::reportInterruptedMove() {
     const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt); // forgets the move
     BubbleField* const field = BubbleField::getInstance();
-    if (!move || !field) return; // the piece was not moving, or no level is open
+    const bool hasLevelEnded = !field || field->ref() != field_; // then no turn is waiting for this piece
+    if (!move || hasLevelEnded) return;
 
     const BallPtr noPiece; // no piece arrives in the cell
     BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");

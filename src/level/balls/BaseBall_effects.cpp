@@ -159,14 +159,18 @@ void BaseBall::hideHint() {
 // Called every few seconds while the piece is part of a hint for the player. Shakes the piece once.
 void BaseBall::shake() {
     if (!currentImage) return;
-    currentImage->startAnimation(BallImage::ANIMATION_HINT); // only marks the image as shaking
 
-    // Shake the image. Afterwards, it is no longer marked as shaking.
-    shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
-    shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
-        if (currentImage) currentImage->stopAnimation();
-    });
+    // Create the animation. It can be used again, until the piece gets a new image.
+    const bool canReuseAnimation = shakeAnimation_ && shakeAnimation_->item() == currentImage;
+    if (!canReuseAnimation) {
+        shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
+        shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
+            if (currentImage) currentImage->stopAnimation(); // showHint() can shake the piece again
+        });
+    }
+
     shakeAnimation_->start();
+    currentImage->startAnimation(BallImage::ANIMATION_HINT); // until the shake ends, showHint() cannot start another one
 }
 
 void BaseBall::stopShaking() {

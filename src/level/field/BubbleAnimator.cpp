@@ -48,7 +48,7 @@ struct AnimatorState : LevelPart {
     // if several pieces beside it were matched.
     std::set<BubblePosition, RowOrder> cellsToDamage;
     bool anyPieceCollected = false, anyPieceMoved = false;
-    int startedActionCount = 0; // number of actions since the start of the level, including those that have ended
+    int startedActionCount = 0; // how many actions `runningActions` has contained since the start of the level
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
@@ -61,14 +61,15 @@ void startNextPack();
 // An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
 // action ends. The turn waits until no action is left in `runningActions`. onComplete() removes the action when it has ended.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
-    ++animator().startedActionCount;
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, isNew] = animator().runningActions.try_emplace(key, action);
 
     // Two actions of the same kind should never run in the same cell. If this happens, the turn waits for only one of them.
     if (!isNew)
-        Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
-               action->toString());
+        return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
+                      action->toString());
+
+    ++animator().startedActionCount;
 }
 
 // -- Effects of a match on the neighbouring cells
@@ -281,7 +282,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action.from);
 
     // From now on, the turn waits until the end of the change is reported.
-    registerAction(record, cell.pos());
+    registerAction(record, *piece->pos());
 
     // If a match causes the change, it also damages the obstacles beside the piece.
     damageCellsNearby(action, cell, *piece);

@@ -272,9 +272,7 @@ private:
     void queueFullDown();
     void fullDownStepAnimation();
     void runNextStepSoon();
-    void raiseValuesBeside(const BubbleCombination& match) const;
-    void crackBoxesBeside(const BubbleCombination& match) const;
-    void feedStoragesBeside(const BubbleCombination& match) const;
+    void affectPiecesBeside(const BubbleCombination& match);
 
     // -- BubbleField_idle.cpp
     void onFrame();

@@ -228,7 +228,7 @@ int BubbleField::getRandBallType(const BubbleCell& cell) {
     return getRandomChanceFromElementsEnabled();
 }
 
-// Returns the code of a random piece; 0: the level defines no random pieces. The level has a list of the possible pieces, and
+// Returns the code of a random piece; 0: no piece has been possible so far. The level has a list of the possible pieces, and
 // each piece has a weight. A piece with twice the weight is chosen twice as often.
 int BubbleField::getRandomChanceFromElementsEnabled() {
     // Take the list of the level. If there are already enough cherry bombs, remove them from the list.

@@ -42,10 +42,18 @@ bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& sec
     return std::ranges::find_first_of(first.balls, second.balls) != first.balls.end();
 }
 
+// Lets the storage collect the matched piece at `position`. `fedStorages`: the storages that the match has already fed. A match
+// feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
+void feedStorage(StorageBall* storage, int ballType, BubblePosition position, std::set<const StorageBall*>& fedStorages) {
+    if (!storage || storage->isFrozen() || fedStorages.contains(storage)) return;
+    storage->collectItem(ballType, position);
+    if (!storage->isPizza()) fedStorages.insert(storage);
+}
+
 // Extra value lets a piece count as several pieces. Only targets of the level gain extra value.
 bool canGainExtraValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
     const bool isPartOfMatch = field.checkInCombination(match, cell.x, cell.y);
-    if (isPartOfMatch || cell.isImmuneToExtraBonus() || cell.ball()->isBox()) return false;
+    if (isPartOfMatch || cell.isImmuneToExtraBonus()) return false;
     return levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
 }
 
@@ -161,56 +169,40 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;
-
-    raiseValuesBeside(combination);
-
-    // A booster does not damage boxes. Storages, such as baskets, collect the pieces that a booster hits, but only later.
-    const bool isHitByBooster = combination.isStrongTriggered;
-    if (isHitByBooster) return;
-    crackBoxesBeside(combination);
-    feedStoragesBeside(combination);
+    affectPiecesBeside(combination);
 }
 
-// Called when a group of pieces is collected, for example a match. Raises the value of the pieces beside it that are targets of
-// the level. Each of them will count as several pieces.
-void BubbleField::raiseValuesBeside(const BubbleCombination& match) const {
+// Called when pieces are collected by a match, a booster or a timer bomb. `match` contains these pieces in all three cases. Lets
+// the pieces beside them react.
+void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
+    const bool isHitByBooster = match.isStrongTriggered;
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    bool hasRaisedAny = false;
+    std::set<const StorageBall*> fedStorages; // feedStorage() uses this list, because most storages collect only one piece
+    bool anyExtraValue = false;
+
+    // Go through all neighbours of all collected pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            if (!canGainExtraValue(*this, *neighbour, match)) continue;
-            raiseExtraValue(*neighbour, addedValue);
-            hasRaisedAny = true;
+            // Each of these two pointers is null if the neighbour is another kind of piece.
+            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
+            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
+            if (storagePart) {
+                // A storage, such as a basket, collects the piece. After a booster, it does this when the piece disappears.
+                if (!isHitByBooster) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+            } else if (box) {
+                // A box gets a crack. Boosters do not damage boxes beside them.
+                if (!isHitByBooster && !neighbour->isFrozen()) box->addCrack();
+            } else if (canGainExtraValue(*this, *neighbour, match)) {
+                // Any other piece that the player needs gains extra value. It will count as several pieces.
+                raiseExtraValue(*neighbour, addedValue);
+                anyExtraValue = true;
+            }
         }
     }
-    if (hasRaisedAny) SoundManager::addPostSound(MSound::EXTRA_BONUS);
-}
 
-// Called when a match is collected. Adds a crack to each box beside it. After some cracks, the box opens.
-void BubbleField::crackBoxesBeside(const BubbleCombination& match) const {
-    for (const BubblePosition& position : match.cellCoordinates) {
-        for (const BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball()); // null if it is another kind of piece
-            if (box && !neighbour->isFrozen()) box->addCrack();
-        }
-    }
-}
-
-// Called when a match is collected. Lets the storages beside it (baskets, cauldrons and pizzas) collect the matched pieces.
-void BubbleField::feedStoragesBeside(const BubbleCombination& match) const {
-    std::set<const StorageBall*> fedStorages;
-    for (const BubblePosition& position : match.cellCoordinates) {
-        for (const BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            const auto part = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball()); // null if it is no storage
-            StorageBall* const storage = part ? part->storageBall.get() : nullptr;
-            if (!storage || storage->isFrozen()) continue;
-
-            // A pizza can collect several pieces of the same match. All other storages collect only the first piece.
-            const bool isFirstPiece = fedStorages.insert(storage).second;
-            if (isFirstPiece || storage->isPizza()) storage->collectItem(match.ballType, position);
-        }
-    }
+    // Play the sound only once, even if several pieces have gained extra value.
+    if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 
 // If a piece is collected without a match, for example by a bomb or a booster, the storages (such as baskets) beside the piece

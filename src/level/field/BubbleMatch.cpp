@@ -326,7 +326,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     const bool isHitByBooster = strongTrigger;
     if (isHitByBooster) combinations.push_back(combinationHitByBooster(triggerBalls));
 
-    // Also collect the matches. But if there are timer bombs, let them explode first. The matches are then collected in the next
+    // Also collect the matches. But if there are timer bombs, let them explode first. The matches are then collected in a later
     // step of the turn.
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);

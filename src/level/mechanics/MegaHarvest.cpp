@@ -60,8 +60,8 @@ bool MegaHarvest::isAllowed() const {
     return level().gameState->level >= (startsInLevel1 ? 1 : 2);
 }
 
-// The bonus round turns the remaining moves of a won level into bombs and points. The first call announces the bonus round. After
-// the announcement, each call runs the next step, for example creates some bombs.
+// The bonus round turns the remaining moves of a won level into bombs and points. The first call announces the bonus round. Later
+// calls run its steps, for example create some bombs.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen(); // closes the dialog that asks whether to leave the level
@@ -166,7 +166,7 @@ void MegaHarvest::convertNextMoveOrTime() {
 // Raises the value of up to four random vegetables, so that each of them counts as one more vegetable when it is collected. Only
 // needed for a mode of the bonus round that no level uses.
 void MegaHarvest::addExtraValues() {
-    // Choose the vegetables. getExtraQuestElements() returns all vegetables that the player must collect in this level.
+    // Choose from the vegetables that count for the targets of the level.
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
     piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));

@@ -197,8 +197,8 @@ void BugBall::startFlyAttack() {
         rt::clock().tween(this, slowSeconds, rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
     });
 
-    // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. In each frame,
-    // updateFlight() turns the bug in the direction in which it has moved since the last frame.
+    // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. In each game
+    // step, updateFlight() turns the bug in the direction in which it has moved since the last step.
     lastPosition_ = position();
     rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);
     rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] { hitClock(); });

@@ -49,10 +49,12 @@ void CauldronJugCursor::usePotion(std::function<void()> changePiece, std::functi
 // pour the potion for a second. Then the potion changes the piece, and the jug disappears.
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT); // shows the pouring potion
-    TimeoutUtil::callAfterFrames(this, pourFrames, [this] {
-        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // when the jug has disappeared, the game continues
+    const auto finish = [this] {
+        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // continues the game when the jug has disappeared
         useCompleteCallback_();                                              // changes the piece
-    });
+    };
+    // Keep: this call must not be lost, because the player cannot make a move before it.
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {

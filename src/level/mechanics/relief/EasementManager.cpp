@@ -41,6 +41,12 @@ int takeRandomType(std::vector<int>& types) {
 // boosters.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
+
+    // The level has the phases START, MIDDLE and FINAL, which decide how many types fall more often. The player's score
+    // determines the phase. Store the highest scores of START and MIDDLE.
+    maxScoreOfStart_ = EasementData::scoreBorders.at(0);
+    maxScoreOfMiddle_ = EasementData::scoreBorders.at(1);
+
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
         helpWhenFewMovesAreLeft();
@@ -87,10 +93,9 @@ void EasementManager::enableEasement(const char* condition) {
     helpWhenFewMovesAreLeft();
 }
 
-EasementManager::Phase EasementManager::phaseForScore(int score) {
-    const int maxScoreOfStart = EasementData::scoreBorders.at(0), maxScoreOfMiddle = EasementData::scoreBorders.at(1);
-    if (score <= maxScoreOfStart) return START;
-    return score <= maxScoreOfMiddle ? MIDDLE : FINAL;
+EasementManager::Phase EasementManager::phaseForScore(int score) const {
+    if (score <= maxScoreOfStart_) return START;
+    return score <= maxScoreOfMiddle_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.

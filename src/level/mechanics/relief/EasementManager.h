@@ -28,13 +28,14 @@ private:
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
     void enableEasement(const char* condition);
-    static Phase phaseForScore(int score);
+    Phase phaseForScore(int score) const;
     void getPercent(rt::Event& event);
     void letTypesFallMoreOften(int typeCount);
     std::vector<int> chooseFavouredTypes(std::size_t count) const;
     void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
+    int maxScoreOfStart_ = 0, maxScoreOfMiddle_ = 0; // the highest scores of the phases START and MIDDLE
     int movePurchaseCount_ = 0, boostersNeeded_ = 0;
 };
 
