@@ -98,8 +98,8 @@ LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame,
     level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // left minus right
 
     // The size of the field.
-    level.frameWidth = frame.width();
-    level.frameHeight = frame.height();
+    level.fieldWidth = frame.width();
+    level.fieldHeight = frame.height();
 
     // The field must not cover the score panel. This panel is above the field on a portrait screen, so its y is needed. On a
     // landscape screen, it is to the left of the field, so its x is needed.
@@ -276,14 +276,14 @@ void Display::placeLevel() {
 
     // Apply them to the level and the panel around the field.
     rt::clock().removeTweens(game.get()); // the level may still be sliding in
-    game->setScale(layout.scale);
+    game->setScale(layout.fieldScale);
     game->setPosition(layout.x, layout.y);
     Log::add("[onResize] game.xy", layout.x, layout.y);
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
 
     // Store two values for other functions.
-    additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
-    levelFinalY_ = layout.y;           // at its start, the level slides in from above and stops at this height
+    additionalScaleMob = layout.fieldScale; // the tutorial needs this scale when it points at cells
+    levelFinalY_ = layout.y;                // at its start, the level slides in from above and stops at this height
 
     // Adapt the picture behind the level. It is not part of `game`, so the new scale above does not change it.
     game->redrawBubbleFieldMask();

@@ -12,7 +12,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double frameThickness = 8.5;     // in the coordinates of the field
-constexpr double designedShortSide = 650;  // GamePanel is designed for a screen whose short side has this length
+constexpr double panelSide = 650;          // length of the short side of the panel (GamePanel) before the panel is scaled
 constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
 // Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
 constexpr double designedLongSide = 960, designedBoosterStart = 880;
@@ -76,24 +76,23 @@ rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::
 
 } // namespace
 
-// Called when a level appears or the size of the screen changes. Calculates where the level is shown, and how large.
+// Called when a level appears or the size of the screen changes. Calculates how large the field is shown, and where.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
-    // The field with its frame fills the short side of the screen. But if the screen is nearly square, the field is smaller, so
-    // that the score panel and the boosters fit beside it. For example, it fills 89 % of the short side on a 4:3 screen.
+    // The field fills the short side of the screen. But if the screen is nearly square, the field is smaller, so that the score
+    // and the boosters fit beside it. For example, it fills 89 % of the short side on a 4:3 screen.
     const double shortSide = screen.hasPortraitFormat ? screen.widthInUnits : screen.heightInUnits;
-    const double sideOfFrame = screen.hasPortraitFormat ? level.frameWidth : level.frameHeight;
+    const double fieldSide = screen.hasPortraitFormat ? level.fieldWidth : level.fieldHeight;
     const double filledShare = std::min(1.0, screen.fitScale); // `fitScale` is below 1 on such a screen
 
-    // Calculate the scale of the level, and of the panel around the field.
     LevelLayout result;
-    result.scale = shortSide / sideOfFrame * filledShare;
-    result.panelScale = shortSide / designedShortSide * filledShare;
+    result.fieldScale = shortSide / fieldSide * filledShare;
+    result.panelScale = shortSide / panelSide * filledShare; // the panel around the field, with the score and the boosters
 
-    // Calculate the position of the level. The field does not begin at the upper left corner of the level, so subtract its
-    // distance from this corner.
-    const rt::Point field = positionOfField(screen, level, result.scale);
-    result.x = field.x - BubbleMain::FIELD_X * result.scale;
-    result.y = field.y - BubbleMain::FIELD_Y * result.scale;
+    // Calculate the position. The field is a part of a larger sprite, in which it lies at (FIELD_X, FIELD_Y). The result is the
+    // position of this sprite.
+    const rt::Point field = positionOfField(screen, level, result.fieldScale);
+    result.x = field.x - BubbleMain::FIELD_X * result.fieldScale;
+    result.y = field.y - BubbleMain::FIELD_Y * result.fieldScale;
     return result;
 }
 

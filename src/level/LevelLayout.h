@@ -5,7 +5,7 @@ namespace hollyfen {
 // Calculates the position and size of a level on the screen. The field fills the screen's short side and lies between the score
 // panel and the boosters.
 struct LevelLayout {
-    double scale = 1;      // scale of the level (BubbleMain)
+    double fieldScale = 1; // scale of the level (BubbleMain), which contains the field
     double panelScale = 1; // scale of the panel around the field (GamePanel); the panel's position is always (0, 0)
     double x = 0, y = 0;   // position of the level, in interface units
 
@@ -19,7 +19,7 @@ struct LevelLayout {
     struct Level {
         int extraEmptyRowsAtTop;        // empty rows at the top of the field, minus empty rows at the bottom
         int extraEmptyColumnsAtLeft;    // empty columns at the left of the field, minus empty columns at the right
-        double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
+        double fieldWidth, fieldHeight; // size of the field with its frame, before the level is scaled
         double scorePanelPosition;      // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);

@@ -20,7 +20,7 @@ TEST(LevelLayoutTest, FieldFillsTheShorterScreenSide) {
     };
     for (const auto& [screen, level, expected] : cases) {
         const LevelLayout place = LevelLayout::of(screen, level);
-        EXPECT_NEAR(place.scale, expected.scale, 1e-4);
+        EXPECT_NEAR(place.fieldScale, expected.fieldScale, 1e-4);
         EXPECT_NEAR(place.panelScale, expected.panelScale, 1e-4);
         EXPECT_NEAR(place.x, expected.x, 0.01);
         EXPECT_NEAR(place.y, expected.y, 0.01);
@@ -30,7 +30,7 @@ TEST(LevelLayoutTest, FieldFillsTheShorterScreenSide) {
 TEST(LevelLayoutTest, FieldFrameDoesNotCoverBoostersInSquareWindow) {
     constexpr double side = 760, frame = 620, cells = 568, boosters = 884;
     const LevelLayout place = LevelLayout::of({true, 760, 760, 760, 760, 2.0 / 3, 1}, {0, 0, frame, frame, 22});
-    const double frameEnd = place.y + (75 + (cells + frame) / 2) * place.scale;
+    const double frameEnd = place.y + (75 + (cells + frame) / 2) * place.fieldScale;
     EXPECT_LT(frameEnd, boosters * place.panelScale);
     EXPECT_GT(frameEnd, 0.85 * side);
 }

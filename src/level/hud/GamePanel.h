@@ -128,7 +128,7 @@ private:
 
     // -- GamePanel_score.cpp
     void createScore();
-    void createAvatars();
+    void createPlayerAvatar();
     void addFriendAvatars();
     void addFriend(const SocApiUser& user, int score);
     static void showPicture(rt::TexturePtr texture, Container& avatar);

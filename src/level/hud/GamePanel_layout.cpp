@@ -29,6 +29,10 @@ constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
 // Positions of the buttons "decline" and "accept" in this row or column.
 constexpr int declineX = 30, acceptX = 445, declineY = 164, acceptY = 396;
 constexpr int boosterMargin = 25; // distance between the first booster button and the edge of the screen
+// Position of the column (x) or the row (y) on the long side of the screen. The row lies on a bar.
+constexpr int boosterColumnX = 882, boosterRowY = 890, boosterBarY = 884;
+// Position of the plate with the target counters. On a portrait screen, its y depends on the length of the screen.
+constexpr int plateXPortrait = 260, plateXLandscape = 18, plateYLandscape = 420;
 
 // Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
 struct CounterLayout {
@@ -41,6 +45,11 @@ std::string counterName(int index) { return "count" + std::to_string(index + 1);
 
 // On a nearly square screen, the whole panel is scaled down.
 double panelScale() { return std::min(Dim::fitScale, 1.0); }
+
+// These two functions adapt a position to the size of the screen. The result is a position in the panel, so it is divided by the
+// panel's scale.
+double onLongSide(double position) { return position * Dim::fitScale / panelScale(); }
+double onShortSide(double position) { return position / panelScale(); }
 
 } // namespace
 
@@ -68,7 +77,8 @@ void GamePanel::onResize() {
         placeCounters();
 }
 
-// Places the score (panelPoints), the remaining moves or seconds (panelMoves) and the picture of the cook.
+// Places the score (panelPoints), the remaining moves or seconds below it (panelMoves), and the picture of the cook. The numbers
+// are the positions on a 3:2 screen.
 void GamePanel::placeScoreAndMoves() {
     const double fit = Dim::fitScale;                         // 1 on a 3:2 screen, and greater on a longer screen
     const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
@@ -76,13 +86,15 @@ void GamePanel::placeScoreAndMoves() {
     if (Dim::isPortrait()) {
         // On a longer screen, all three lie lower.
         const double topFit = std::max(fit, 1.0); // at least 1, because the jar with the score needs this space at the top
+        const int movesX = isBossMode_ ? 44 : 40, movesBelowScore = isBossMode_ ? 132 : 112;
         placeChild("panelPoints", 15, 22 * topFit);
-        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 132 : 112) + 23 * topFit);
+        placeChild("panelMoves", movesX, movesBelowScore + 23 * topFit);
         if (hasCookPicture) placeChild("cook", 430, 20 * fit);
     } else {
         // On a longer screen, the score and the moves lie farther to the right.
+        const int movesRightOfScore = isBossMode_ ? 24 : 18, movesY = isBossMode_ ? 155 : 135;
         placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", (isBossMode_ ? 24 : 18) + 25 * fit, isBossMode_ ? 155 : 135);
+        placeChild("panelMoves", movesRightOfScore + 25 * fit, movesY);
         if (hasCookPicture) placeChild("cook", 28, 222);
     }
 }
@@ -108,19 +120,13 @@ void GamePanel::placeSettings() {
 // Places the booster buttons in a column at the right edge of a landscape screen, or in a row at the bottom of a portrait screen.
 // When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
-    // Places a child at this position on the screen. The panel itself can be scaled down, so divide the position by its scale.
-    const auto placeOnScreen = [this](const char* name, double x, double y) {
-        placeChild(name, x / panelScale(), y / panelScale());
-    };
-
-    // The column and the row lie at the far edge of the screen. `fitScale` tells how long the screen is.
-    const double columnX = 882 * Dim::fitScale, rowY = 890 * Dim::fitScale, barY = 884 * Dim::fitScale;
-
     // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
-    placeOnScreen("boosterDeclineBtnLands", columnX, declineY);
-    placeOnScreen("boosterAcceptBtnLands", columnX, acceptY);
-    placeOnScreen("boosterDeclineBtnPortr", declineX, rowY);
-    placeOnScreen("boosterAcceptBtnPortr", acceptX, rowY);
+    // onLongSide() and onShortSide() adapt the positions to the size of the screen.
+    const double columnX = onLongSide(boosterColumnX), rowY = onLongSide(boosterRowY);
+    placeChild("boosterDeclineBtnLands", columnX, onShortSide(declineY));
+    placeChild("boosterAcceptBtnLands", columnX, onShortSide(acceptY));
+    placeChild("boosterDeclineBtnPortr", onShortSide(declineX), rowY);
+    placeChild("boosterAcceptBtnPortr", onShortSide(acceptX), rowY);
 
     // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
@@ -131,9 +137,9 @@ void GamePanel::placeBoosters() {
 
     // Place the bar with the booster buttons, and then the buttons on this bar.
     if (isPortrait)
-        placeOnScreen("panelBoosters", boosterMargin, barY);
+        placeChild("panelBoosters", onShortSide(boosterMargin), onLongSide(boosterBarY));
     else
-        placeOnScreen("panelBoosters", columnX, boosterMargin);
+        placeChild("panelBoosters", columnX, onShortSide(boosterMargin));
     placeBoosterButtons();
 }
 
@@ -163,16 +169,14 @@ void GamePanel::placeCounters() {
     const int targetCount = plate.countVeg;
     const CounterLayout layout = counterLayouts[targetCount]; // with fewer targets, the plate is smaller and lies lower
 
-    // Place the plate. On a portrait screen, it lies near the upper edge, and a little lower if the screen is longer. On a
-    // landscape screen, it lies near the left edge.
-    if (Dim::isPortrait()) {
-        const double topMargin = 13 * Dim::fitScale;
-        plate.setPosition(260, topMargin + layout.panelShift);
-    } else {
-        plate.setPosition(18, 420 + layout.panelShift);
-    }
+    // Place the plate: near the upper edge of a portrait screen, or near the left edge of a landscape screen.
+    const double topMargin = 13 * Dim::fitScale; // larger on a longer screen
+    if (Dim::isPortrait())
+        plate.setPosition(plateXPortrait, topMargin + layout.panelShift);
+    else
+        plate.setPosition(plateXLandscape, plateYLandscape + layout.panelShift);
 
-    // Place the counters on the plate.
+    // Place all four counters on the plate. Those that the level does not need are invisible.
     const double x = plate.x() + counterMargin;
     const double firstY = plate.y() + layout.firstCounterOffset;
     for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);

@@ -48,6 +48,9 @@ protected:
 // Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1.
 double progressBetween(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
+// Container::setY() cuts off the decimals of `y`. This function keeps them.
+void setExactY(Container& object, double y) { object.DisplayObject::setY(y); }
+
 std::string percentTextOf(int score) { return std::to_string(score) + " %"; }
 
 // Creates a texture from the photo of a person. A texture can be shown on the screen.
@@ -102,8 +105,10 @@ void GamePanel::createScore() {
     else
         showMoves();
 
-    // Show the pictures of the player and the friends beside the jar.
-    createAvatars();
+    // Show the pictures of the player and the friends beside the jar. Adding the player's picture again moves it to the front.
+    createPlayerAvatar();
+    addFriendAvatars();
+    score.add(playerAvatar_->sharedPointer<Container>());
 
     // Pour juice into the jar ("boiler"). The higher the score, the fuller the jar.
     Container& boiler = score.getChild<Container>("boiler");
@@ -113,15 +118,14 @@ void GamePanel::createScore() {
 
 // -- Pictures of the player and friends
 
-// Called when a level opens. The score is shown as juice in a jar. Creates the pictures of the player and the friends beside this
-// jar. The higher a person's score, the higher the picture.
-void GamePanel::createAvatars() {
-    Container& score = getChild<Container>("panelPoints");
-    playerAvatar_ = &score.getChild<Container>("ava");
+// Called when a level opens. The score is shown as juice in a jar. Creates the player's picture beside this jar. The higher the
+// score, the higher the picture.
+void GamePanel::createPlayerAvatar() {
+    playerAvatar_ = &getChild<Container>("panelPoints").getChild<Container>("ava");
 
-    // Place the player's picture at the height of the juice for the score 0.
+    // Place the picture at the surface of the juice. There is a little juice in the jar even if the score is 0.
     const double juiceHeight = scoreProgress(0, scoreTargets_) * avatarClimbHeight;
-    playerAvatar_->DisplayObject::setY(avatarStartY - juiceHeight); // unlike Container::setY(), this does not round the position
+    setExactY(*playerAvatar_, avatarStartY - juiceHeight);
 
     // Load the player's photo, and show it in the frame when it has arrived.
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
@@ -133,10 +137,6 @@ void GamePanel::createAvatars() {
     sticker->setPosition(stickerX, 0);
     sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
-
-    // Add the friends' pictures. Then move the player's picture in front of them by adding it again.
-    addFriendAvatars();
-    score.add(playerAvatar_->sharedPointer<Container>());
 }
 
 // Adds the pictures of up to three friends who have played this level. Each picture lies at the height of the friend's score.
