@@ -165,9 +165,7 @@ void BubbleMain::init() {
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
 
-    // Set the number of moves or seconds. First add those that the player gets from their amulets, which are items.
-    applyAmulets();
-    initMoveOrTimeLimit();
+    initMoveOrTimeLimit(); // the player can own items that give them more moves or seconds
 
     // Create what acts after each move. Each function does nothing if the level does not need it.
     gameState->initSandWorm();
@@ -175,10 +173,13 @@ void BubbleMain::init() {
     gameState->initSpiderManager();
     gameState->initSnailsManager();
 
+    // Tidy up before the level begins.
     QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
-    useAmuletOfDestructionAfterTutorial();  // this amulet turns a vegetable into a super vegetable
     LeaveLevelDialog::hideAnyOpen();        // closes the dialog that asks whether to leave the level
-    SelectionCells::init();                 // creates the layer on which cells are highlighted
+
+    // Prepare the field.
+    useAmuletOfDestructionAfterTutorial(); // this amulet turns a vegetable into a super vegetable
+    SelectionCells::init();                // creates the layer on which cells are highlighted
 
     // In the newest level, help players who have difficulties: useful pieces then fall more often.
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
@@ -195,7 +196,7 @@ void BubbleMain::init() {
 
 // Called before a level starts. An amulet is an item that helps the player in every level, usually for some days. Some amulets
 // and the VIP subscription give the player more seconds or moves. This function adds them to the level's limit.
-void BubbleMain::applyAmulets() {
+void BubbleMain::raiseLimitWithAmulets() {
     // In a level with a time limit, the player gets more seconds.
     if (gameState->type == Game::ON_TIME) {
         // The amulet of time gives 15 % more time. For example, 60 seconds become 69. "+ 50" rounds the result.
@@ -223,6 +224,7 @@ void BubbleMain::applyAmulets() {
 }
 
 void BubbleMain::initMoveOrTimeLimit() {
+    raiseLimitWithAmulets();
     if (gameState->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gameState->maxMoves);
     const int secondsBetweenTicks = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
     constexpr int endlessly = 0;
@@ -270,16 +272,18 @@ void BubbleMain::hideLoadingPanel() {
 void BubbleMain::showGameTypeMessage() {
     letPlayerBegin(); // must come before the tutorial starts
 
-    // If a friend has sent extra moves, show this first. Otherwise, start the tutorial, or show the time limit. In a level with a
-    // time limit, the friend's help appears later, after the first pause.
+    // Show the extra moves that a friend has sent. If there are none, start the tutorial or show the time limit.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    const bool isTimed = gameState->type == Game::ON_TIME;
+    const bool isTimed = gameState->type == Game::ON_TIME; // the time limit comes first, even if a friend has sent extra seconds
     if (hasFriendSentHelp && !isTimed)
         showHelpOfFriend();
     else
         startTutorialOrShowTimeLimit();
 
-    useAmuletUnlessTutorialIsRunning();             // the amulet of destruction, which changes a vegetable on the field
+    // The player can own an amulet that turns a vegetable into a super vegetable. If it was saved for the time after the
+    // tutorial, but no tutorial has started, use it now.
+    useAmuletUnlessTutorialIsRunning();
+
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG); // at present, nothing listens to this event
 }
 

@@ -89,11 +89,10 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // What happens when a level is won, before the next dialog opens. `Play`: the remaining special pieces explode, and then the
-    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the won
-    // level.
-    enum class Celebration { Play, Skip };
-    void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Play);
+    // `Normal`: endGame() finds out whether the level is won or lost. After a win, a celebration begins. `ResultsOfWin`: the
+    // celebration is over, or the player leaves a won level without a celebration, so endGame() only shows the results.
+    enum class Ending { Normal, ResultsOfWin };
+    void endGame(int code = END_GAME_LOSE_MOVE, Ending ending = Ending::Normal);
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
@@ -110,7 +109,7 @@ private:
     void createLocationAndTiles();
     void listenToEvents();
     void closeLevel();
-    void applyAmulets();
+    void raiseLimitWithAmulets();
     void initMoveOrTimeLimit();
     void useAmuletOfDestructionAfterTutorial();
     void useAmuletUnlessTutorialIsRunning();

@@ -36,8 +36,17 @@ int endCodeOfLoss(const std::string& type) {
 
 } // namespace
 
+// Returns true if the player has run out of moves or time before the targets were met.
+bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
+
 bool BubbleMain::isOutOfMovesOrTime() const {
     return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
+}
+
+// Returns true if the targets are met. In a boss level, the player must not have used more moves than allowed.
+bool BubbleMain::conditionForWinner() {
+    const bool hasUsedTooManyMoves = gameState->type == Game::ON_BOSS && gameState->movesLeft() < 0;
+    return levelTargets().checkTargets() && !hasUsedTooManyMoves;
 }
 
 // Called after each turn. Ends the level, continues with the bonus round, or lets the player make the next move.
@@ -102,23 +111,14 @@ void BubbleMain::startNextTurn() {
     if (!isBonusRound) letPlayerMove();
 }
 
-// Returns true if the targets are met. In a boss level, the player must not have used more moves than allowed.
-bool BubbleMain::conditionForWinner() {
-    const bool hasUsedTooManyMoves = gameState->type == Game::ON_BOSS && gameState->movesLeft() < 0;
-    return levelTargets().checkTargets() && !hasUsedTooManyMoves;
-}
-
-// Returns true if the player has run out of moves or time before the targets were met.
-bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
-
 // Called when the level is won or lost. `code`: why the level ends, for example END_GAME_LOSE_MOVE if no moves are left.
-void BubbleMain::endGame(int code, Celebration celebration) {
+void BubbleMain::endGame(int code, Ending ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // The level is won, and the player has already seen the celebration or leaves the level. So only show the results.
-    if (celebration == Celebration::Skip) return showResultsOfWin();
-
+    // After the celebration of a win, this function is called again to show the results. Check this first, because the level has
+    // already ended then.
+    if (ending == Ending::ResultsOfWin) return showResultsOfWin();
     if (field_->isGameFinished()) return; // the level has already ended
 
     // The level is won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if they have already
@@ -193,7 +193,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Celebration::Skip
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::ResultsOfWin
 }
 
 void BubbleMain::showLevelCompleteBoss() {

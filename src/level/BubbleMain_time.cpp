@@ -65,7 +65,7 @@ void runAndLogErrors(const char* failure, Call&& call) {
 
 // Called for each second of the countdown in a timed level. When the time is up, ends the level.
 void BubbleMain::tick() {
-    // Take one second away. The remaining time can already be 0, because a bug that attacks takes all of it.
+    // Take one second away.
     gameState->setTimeLeft(std::max(0, gameState->timeLeft() - 1));
 
     // If there is time left, the level continues. But if the player is using another program and no turn is running, stop the

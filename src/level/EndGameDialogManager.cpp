@@ -77,7 +77,7 @@ EndedLevel endedLevel;
 // can come after the next level has ended.
 struct ReportingPlayer {
     std::string id;
-    int level = 0; // the level that the player had reached before the report
+    int oldPosition = 0; // the player's position on the map before the report
 };
 ReportingPlayer reportingPlayer;
 
@@ -303,28 +303,25 @@ void showDialogsOfResult() {
 
 // -- The server's response
 
-// Called after a win that has raised the player's level. This level is also the player's position on the map.
-void onLevelUp() {
-    const int level = Main::player.level();
-
+// Called after a win that has moved the player forward on the map, for example from level 7 to level 8.
+void onMovedForwardOnMap(int oldPosition, int newPosition) {
     // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
     // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, reportingPlayer.level)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, oldPosition)) {
         CompleteCheckers::onFriendOvertaken();
-        if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
+        if (newPosition > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
 
     // On Facebook, publish that the player has completed the level.
-    const int stars = Map::getStar(endedLevel.score, endedLevel.gameData->scoreTargets);
-    if (PellSocApi::isFb()) {
-        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL,
-                             rt::Value::record({{"id", endedLevel.gameData->level}, {"stars", stars}}));
+    if (!PellSocApi::isFb()) return;
+    const Game& wonLevel = *endedLevel.gameData;
+    const int stars = Map::getStar(endedLevel.score, wonLevel.scoreTargets);
+    PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", wonLevel.level}, {"stars", stars}}));
 
-        // Winning a certain level unlocks the wheel of fortune. Publish this too.
-        if (reportingPlayer.level == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
-            PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
-    }
+    // Winning a certain level unlocks the wheel of fortune. Publish this too.
+    if (oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+        PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
 }
 
 // Shows the wheel of fortune and its button on the map, unless the button is already visible.
@@ -433,8 +430,8 @@ void EndGameDialogManager::showRetryDialog() {
 // Called when the player has won or lost a level, after the result was shown. Reports the result to the game server.
 void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
-    // Remember who has played, and which level this player had reached. endGameCallBack() needs both when the server responds.
-    reportingPlayer = {.id = currentPlayerId(), .level = Main::player.level()};
+    // Remember who has played, and where this player was on the map. endGameCallBack() needs both when the server responds.
+    reportingPlayer = {.id = currentPlayerId(), .oldPosition = Main::player.level()};
     announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
     // Report the result. If the player is a guest or offline, the result is only saved on this device. There is then no response
@@ -466,8 +463,9 @@ void EndGameDialogManager::endGameCallBack() {
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
 
     // Show what the player has gained by the win.
-    if (reportingPlayer.level < Main::player.level()) onLevelUp(); // the player has reached a new level
-    offerWheelOfFortune();                                         // if the player has just unlocked the wheel
+    const int oldPosition = reportingPlayer.oldPosition, newPosition = Main::player.level(); // on the map
+    if (oldPosition < newPosition) onMovedForwardOnMap(oldPosition, newPosition);
+    offerWheelOfFortune(); // if the player has just unlocked the wheel
 
     // Start and complete quests that depend on the player's level.
     StartCheckers::checkPlayerLvl();
@@ -475,12 +473,12 @@ void EndGameDialogManager::endGameCallBack() {
 }
 
 // Called when a win has moved the player forward on the map. Returns a friend whom the player has just passed; null: there is
-// none. `oldLevel`: the player's position before the win.
-SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {
+// none. `oldPosition`: the player's position before the win.
+SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldPosition) {
     // The player has passed all friends who are still at the old position.
     SocApiUsers passedFriends;
     for (const SocApiUserPtr& user : friends)
-        if (user->level > 0 && user->level == oldLevel) passedFriends.push_back(user);
+        if (user->level > 0 && user->level == oldPosition) passedFriends.push_back(user);
     if (passedFriends.empty()) return nullptr;
 
     // If there are several, choose one of them. Friends who have spent money and have not played for some days come first. On

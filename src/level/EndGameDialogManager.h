@@ -28,7 +28,7 @@ public:
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();
     // Returns a friend whom the player has just passed on the map; null: there is none.
-    static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
+    static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldPosition);
     static const std::shared_ptr<Game>& gameState();
 };
 

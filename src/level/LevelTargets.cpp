@@ -94,13 +94,12 @@ void LevelTargets::start(Game& game) {
     game_ = &game;
     isBossMode_ = game.type == Game::ON_BOSS;
 
-    // Calculate how many items the player must collect in total, and remember which kinds of pieces they need. Some targets are
-    // not pieces, but glass or obstacles that the player must remove.
+    // Calculate how many items the player must collect in total, and remember which kinds of pieces they need.
     requiredItems_ = game.questRequirements;
+    requiredTotal_ = 0;
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
-        const bool mustCollectPieces = item.ballPrimeType.has_value();
-        if (mustCollectPieces) addRequiredPiece(*item.ballPrimeType);
+        rememberPieceOf(item);
     }
 
     // Sort the targets into the order in which the screen shows them.
@@ -111,9 +110,11 @@ void LevelTargets::start(Game& game) {
     for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, collectedCount);
 }
 
-// Remembers that this kind of piece is a target of the level. For example, a bug on a tomato has the type "tomato" and the
-// subtype "bug".
-void LevelTargets::addRequiredPiece(const BallPrimeType& piece) {
+// Called for each target of the level. Remembers which kind of piece the player must collect for it. For example, a bug on a
+// tomato has the type "tomato" and the subtype "bug".
+void LevelTargets::rememberPieceOf(const RequiredItemVO& target) {
+    if (!target.ballPrimeType) return; // the player must remove glass or an obstacle instead of collecting pieces
+    const BallPrimeType& piece = *target.ballPrimeType;
     const bool isBug = piece.subtype == BallSubtype::BUG_BALL;
     if (isBug) return; // the player must collect the bug, not the tomato
     requiredTypes_.insert(piece.type);
@@ -133,28 +134,27 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 // Called when a collected item begins to fly to its counter or to the boss. The turn does not end until all these items have
 // arrived. When the item arrives, unregisterFlyingToCounterElement() is called.
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
-    // `item` can be destroyed during its flight. `itemRef` then still exists, and says that the item is gone. So the lists below
-    // contain `itemRef`.
-    const rt::OwnerRef itemRef = item.ref();
-
-    // Each item must be registered only once for each flight.
-    const bool isAlreadyRegistered = isFlying(itemRef);
+    const bool isAlreadyRegistered = isFlying(item.ref());
     if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
 
     // Add the item to the list of flying items. It may have flown before, so remove it from the list of arrived items.
-    flyingItems_.push_back(itemRef);
-    std::erase(arrivedItems_, itemRef);
+    flyingItems_.push_back(item.ref());
+    std::erase(arrivedItems_, item.ref());
 
-    // If the item disappears during its flight, it counts as arrived. Otherwise, the turn would wait for it forever.
-    const auto endFlightIfGone = [this, &item, itemRef] {
+    // If the item disappears during its flight, the turn must no longer wait for it.
+    item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, &LevelTargets::endFlightOfRemovedItem);
+}
+
+// Called when an item has left the stage, perhaps during its flight to a counter. If the item is gone, it counts as arrived.
+void LevelTargets::endFlightOfRemovedItem(rt::Event& removal) {
+    auto& item = static_cast<rt::DisplayObject&>(*removal.target);
+
+    // Wait for a moment first, because an item also leaves the stage when it is moved to another layer, but then it comes back at
+    // once.
+    rt::timers().afterMilliseconds(0, this, [this, &item, itemRef = item.ref()] {
         const bool isGone = !itemRef.isAlive() || !item.isOnStage();
         if (isGone && isFlying(itemRef)) markArrived(itemRef);
-    };
-
-    // Check this when the item has left the stage. Wait for a moment first, because an item also leaves the stage when it is
-    // moved to another layer, but then it comes back at once.
-    item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this,
-            [this, endFlightIfGone] { rt::timers().afterMilliseconds(0, this, endFlightIfGone); });
+    });
 }
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& item) {

@@ -81,7 +81,8 @@ public:
     static void trackCollectedPiece(const BaseBall& piece, int type, int amount);
 
 private:
-    void addRequiredPiece(const BallPrimeType& piece);
+    void rememberPieceOf(const RequiredItemVO& target);
+    void endFlightOfRemovedItem(rt::Event& removal);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
     void addBrokenFlask(BaseBall& shards);

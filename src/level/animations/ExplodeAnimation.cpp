@@ -46,14 +46,27 @@ void ExplodeAnimation::defineVulnerableItems() {
 // Called when a bomb or a super watermelon explodes. Throws the surrounding pieces away from the centre. `seconds`: duration of
 // their flight. `range`: how far they fly.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range) {
-    // Go through the cells in reverse order. Each piece is moved to the front, so the pieces of the first cells end up in front.
+    moveSurroundingPiecesToFront();
+    for (const BallPtr& piece : movablePieces()) throwAway(*piece, centre, seconds, range);
+}
+
+std::vector<BallPtr> ExplodeAnimation::surroundingPieces() const {
+    std::vector<BallPtr> pieces;
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
-        const BallPtr& piece = cell.ball();
-        if (cell.isFrozen() || !piece) continue; // a frozen piece cannot move
-        moveToFront(piece);
-        if (mayMove(piece)) throwAway(*piece, centre, seconds, range); // false if, for example, another animation moves the piece
+        if (cell.ball() && !cell.isFrozen()) pieces.push_back(cell.ball());
     }
+    return pieces;
+}
+
+std::vector<BallPtr> ExplodeAnimation::movablePieces() const {
+    std::vector<BallPtr> pieces = surroundingPieces();
+    std::erase_if(pieces, [this](const BallPtr& piece) { return !mayMove(piece); });
+    return pieces;
+}
+
+void ExplodeAnimation::moveSurroundingPiecesToFront() {
+    for (const BallPtr& piece : surroundingPieces()) moveToFront(piece); // the piece of the first cell ends up in front
 }
 
 void ExplodeAnimation::moveToFront(const BallPtr& piece) {

@@ -17,8 +17,13 @@ protected:
     void defineVulnerableItems() override; // reserves plain vegetables and bugs, so that no other animation moves them
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range = BlastRange::Near);
     static void moveToFront(const BallPtr& piece); // in front of all other pieces
+    void moveSurroundingPiecesToFront();
+    std::vector<BallPtr> movablePieces() const; // the surrounding pieces, except those that another animation moves
 
 private:
+    // Returns the pieces in the affected cells, from the last cell to the first. Frozen pieces are missing, because they cannot
+    // move.
+    std::vector<BallPtr> surroundingPieces() const;
     static void throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range);
 };
 

@@ -59,14 +59,15 @@ constexpr int pieceRemovingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWE
 
 bool isLevelTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
-// Called when swamp or a spider web disappears from a cell. `view` shows it, and `target` is its code in the list of the level's
-// targets. If the player must collect such items in this level, lets its picture fly to the counter at the edge of the screen.
-template <class Overlay>
-void collectOverlay(BubbleCellBackground& view, int target) {
-    const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
-    if (!overlay || !isLevelTarget(target)) return;
-    view.cellForeground = nullptr; // the view must not animate this picture any more
-    overlay->collect();            // starts the flight, and counts the item when it arrives
+// Called when swamp or a spider web disappears from a cell. If the player must collect such items in this level, lets its picture
+// fly to the counter at the edge of the screen. `view` contains the picture. `target`: code of the item, see CellTarget.
+template <class Picture>
+void letPictureFlyToCounter(BubbleCellBackground* view, int target) {
+    if (!view || !isLevelTarget(target)) return; // the picture then disappears together with `view`
+    const auto picture = std::dynamic_pointer_cast<Picture>(view->cellForeground);
+    if (!picture) return;
+    view->cellForeground = nullptr; // now the picture no longer disappears together with `view`
+    picture->collect();             // starts the flight, and counts the item when it arrives
 }
 
 CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBombBall*>(ball.get()); }
@@ -203,37 +204,47 @@ void BubbleCell::updateView() {
 // An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match, a bomb or a booster
 // hits the overlay. Changes it to its next stage. After its last stage, the overlay disappears.
 void BubbleCell::upgradeCellType() {
-    const OverlayCode& overlay = *OverlayCode::find(overlay_); // contains the code of the next stage
-    const bool isLastStage = overlay.nextCode == CellType::BLANK;
+    const int nextStage = OverlayCode::find(overlay_)->nextCode;
+    if (nextStage == overlay_) return; // hits do not change this cell, for example because it has no overlay
+    const bool disappears = nextStage == CellType::BLANK;
 
-    // These overlays have their own functions, which remove them.
+    // These functions remove the overlay, and play the sounds and animations for this.
     if (isSwamp()) return clearSwamp();
     if (isSpiderWeb()) return clearWeb();
-    if (isCloud() && isLastStage) return collectCloud();
+    if (isCloud() && disappears) return collectCloud();
 
-    // Play the sound of the hit. Some overlays are also counted for the player's quests when they disappear.
+    // Change all other overlays here.
+    playOverlayHit(disappears);
+    changeCellType(nextStage);
+}
+
+// Called when a flower, a cloud, leaves, a frog or a mushroom was hit, before it changes. Plays the sound of the hit. If the
+// obstacle now disappears, also counts it for the level's targets or the player's quests.
+void BubbleCell::playOverlayHit(bool disappears) {
     if (isFlower()) {
         raiseDust();
-        if (!isLastStage)
+        if (disappears)
+            collectFlower();
+        else
             SoundManager::addPostSound(MSound::UPGRADE_STONE);
-        else if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode())
-            collectItem(overlay.targetCode); // plays a sound, and lets the flower fly to the counter of this target
     } else if (isCloud()) {
         playCloudChange(overlay_);
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
     } else if (isLeaves()) {
         SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
-        if (isLastStage) QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
-    } else if (isSwampGenerator()) { // a frog, which has only one stage
+        if (disappears) QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
+    } else if (isSwampGenerator()) { // a frog, which always disappears
         SoundManager::addPostSound(MSound::SWAMP_REMOVE);
         QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
-    } else if (isMushroom() && overlay_ != CellType::MUSHROOM_5) { // a mushroom grows with each hit
+    } else if (isMushroom()) { // it grows, and each stage has its own sound
         SoundManager::addPostSound(mushroomSounds[overlay_ - CellType::MUSHROOM_1]);
-    } else {
-        return; // the cell has no overlay, or its overlay has no next stage
     }
+}
 
-    changeCellType(overlay.nextCode);
+// If the player must collect such flowers in this level, lets the flower fly to its counter. A boss level does not count flowers.
+void BubbleCell::collectFlower() {
+    const int target = OverlayCode::find(overlay_)->targetCode;
+    if (isLevelTarget(target) && !BossHitManager::isBossMode()) collectItem(target);
 }
 
 // Called when the swamp on this cell was hit. Removes the swamp.
@@ -246,25 +257,26 @@ void BubbleCell::clearSwamp() {
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1); // counts the swamp for the player's quests
 
     // If the player must collect swamp in this level, its picture flies to the counter. Start this before the cell changes.
-    if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellTarget::SWAMP);
-
-    // Remove the swamp. The piece in it was hidden, so show it again.
-    changeCellType(CellType::BLANK);
-    if (ball_) ball_->setVisible(true);
+    letPictureFlyToCounter<SwampCell>(cellView(), CellTarget::SWAMP);
+    removeOverlayFromPiece();
 }
 
 // Called when the spider web on this cell was hit. Removes the web. The player can then move the piece that it has held.
 void BubbleCell::clearWeb() {
-    BubbleCellBackground* view = cellView(); // shows the web
-    if (!view) return;                       // the field has not drawn its cells yet, or no longer exists
+    BubbleCellBackground* const view = cellView(); // shows the web
+    if (!view) return;                             // the level has ended
 
     SoundManager::addPostSound(MSound::SWAMP_REMOVE); // webs have the same sound as swamp
     // Count the web for the player's quests. It only counts if the player wins the level.
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
 
     // If the player must collect webs in this level, the picture flies to the counter. Start this before the cell changes.
-    collectOverlay<SpiderWebCell>(*view, CellTarget::WEB);
+    letPictureFlyToCounter<SpiderWebCell>(view, CellTarget::WEB);
+    removeOverlayFromPiece();
+}
 
+// Removes the swamp or the web from this cell. Swamp hides the piece, so shows the piece again.
+void BubbleCell::removeOverlayFromPiece() {
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }

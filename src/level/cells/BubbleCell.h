@@ -122,8 +122,11 @@ private:
     void playCloudChange(int stage);
     // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.
     void collectItem(int code);
+    void playOverlayHit(bool disappears);
+    void collectFlower();
     void clearSwamp();
     void clearWeb();
+    void removeOverlayFromPiece();
     void raiseDust();
 
     int ground_, overlay_;

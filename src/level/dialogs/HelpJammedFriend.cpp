@@ -98,8 +98,7 @@ void HelpJammedFriend::addMovesOrTime() {
         else
             game->setAdditionalMoves(extraMoves);
 
-        // If the player could only pour a last potion, let them swap pieces again. Otherwise, this call does nothing.
-        letPlayerMoveAgain(*level);
+        letPlayerMoveAgain(*level); // does nothing if the player still had moves left
     }
 
     // Close the dialog. Hide the icon at once, because it is already at the panel.

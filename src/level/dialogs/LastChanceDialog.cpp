@@ -33,11 +33,10 @@ bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && Bu
 // opens, and again when the screen was rotated.
 bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
     // Connect both buttons, but show only one of them. If the shop does not have the item (`item_` is null), show none.
-    const bool isItemOwned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
+    const bool isItemOwned = item_ && UserBoosters::getCountById(item_->numericId()) > 0;
     onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(isItemOwned);
     onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !isItemOwned);
     keepPriceUpdated(*this, "buy_button", item_); // shows the price on the button
-    updateBuyButton();                            // some dialogs disable the button while the player is already buying the item
     return isItemOwned;
 }
 
@@ -62,7 +61,7 @@ void LastChanceDialog::useItem() {
     };
 
     // Remove the item from the player's save, and tell the server.
-    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), onUsed});
+    Connection::updateBooster(item_->numericId(), {rt::permanentOwner(), onUsed});
 }
 
 // Called when the player has lost a level and wants to buy an item to continue it, for example "+5 moves".

@@ -20,7 +20,7 @@ protected:
     bool showUseOrBuyButton(const std::string& buyLabel = {});
     void buyItem();
     virtual void onItemTaken();       // called when the player has bought the item or used an item that they owned
-    virtual void updateBuyButton() {} // called when the dialog is filled, and when `isTakingItem_` has changed
+    virtual void updateBuyButton() {} // called when `isTakingItem_` has changed
     virtual void onPurchaseFailed() {}
     // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
     // `amount`.

@@ -49,6 +49,9 @@ void setButtonEnabled(rt::DisplayObject& button, bool on) {
 
 } // namespace
 
+// Disables the button "buy" while the player is already buying or using the extra moves.
+void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isTakingItem_); }
+
 void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
     const int item = record->type == Game::ON_TIME ? ShopListItems::ADD_TIME : ShopListItems::FIVE_MOVES;
     open(endCode, record, ShopListItems::getInstance().getBoosterById(item));
@@ -83,6 +86,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
     // Show the button to use or buy the item. Show the player's gold only if they have to buy it.
     keepGoldUpdated(*this);
     const bool isItemOwned = showUseOrBuyButton(LangManager::get("button_buy"));
+    updateBuyButton(); // disables the button "buy" if the player is already buying the item
     getChild("coinsBalance").setVisible(!isItemOwned);
 
     // Show a panel beside the dialog. There, the player can ask a friend for help. On Facebook, this needs the player's
@@ -94,11 +98,10 @@ void LevelFailedLastChanceDialog::fillLayout() {
     showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::Permission : SidePanel::Friend);
 }
 
-// Disables the button "buy" while the player is already buying or using the extra moves.
-void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isTakingItem_); }
-
 // -- side panel
 
+// Fills the panel that appears if the game may not see the player's friends on Facebook yet. Without this permission, the player
+// cannot ask a friend for extra moves. The panel says: "Let the game see your friends, so that they can help."
 void LevelFailedLastChanceDialog::fillPermissionPanel() {
     Container& panel = getChild<Container>("permissionPanel");
     panel.setTextOf("ask_friends", LangManager::get("solve_friends_3"));

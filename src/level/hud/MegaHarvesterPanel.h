@@ -16,6 +16,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "HeroModePopupMobile"; }
+    void onCreated() override;
     void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

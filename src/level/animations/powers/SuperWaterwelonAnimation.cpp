@@ -13,7 +13,6 @@
 
 #include <cmath>
 #include <numbers>
-#include <ranges>
 
 namespace hollyfen {
 
@@ -50,25 +49,20 @@ void SuperWaterwelonAnimation::start(std::string_view phase) {
 // explode() throws these pieces out again.
 void SuperWaterwelonAnimation::absorb() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_1);
-    startWhirl(); // when the whirl has shrunk, the turn goes on
+    startWhirl();
 
-    // Pull the surrounding pieces, in front of all others. Each piece is moved to the front. Because of the reverse order, the
-    // pieces of the first cells end up in front.
-    for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
-        const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
-        if (cell.isFrozen() || !cell.ball()) continue;
-        moveToFront(cell.ball());
-        if (mayMove(cell.ball())) pull(cell.ball()); // false if, for example, another animation is moving the piece
-    }
+    // Pull the surrounding pieces towards the watermelon, in front of all other pieces.
+    moveSurroundingPiecesToFront();
+    for (const BallPtr& piece : movablePieces()) pull(piece);
 
-    // Let the watermelon grow around its middle. It is in front of the pulled pieces.
+    // Let the watermelon grow around its middle, in front of the pulled pieces.
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
         animationClock().tween(watermelon.get(), phaseSeconds).scaleTo(watermelon->scaleX() * watermelonScale);
         moveToFront(watermelon);
     }
 
-    // From now on, move the pulled pieces together with the whirl in every game step.
+    // Move the pulled pieces together with the whirl in every game step. endPull() ends this when the whirl has shrunk.
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
@@ -101,31 +95,29 @@ void SuperWaterwelonAnimation::endPull() {
     sendCompleteAndRelease();
 }
 
-// A super watermelon pulls in the pieces around it. Called for each of these pieces at the beginning. Lets the piece circle with
-// the whirl around the watermelon, and come closer to the whirl's middle.
-//
-// The piece follows a guide, which is an invisible object inside the whirl. placePulledPieces() moves the piece to its guide in
-// every game step.
+// Called for each piece that the whirl of a super watermelon pulls in. The piece then circles with the whirl and comes closer to
+// the whirl's middle.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
-    // From now on, the position of the piece is the position of its middle.
-    PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
+    PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
+    const rt::Point positionInWhirl = fieldContainer_.convertPoint(piece->position(), *whirl_);
+    pulledPieces_.push_back({piece, addGuide(positionInWhirl)}); // in every game step, the piece moves to its guide
+}
 
-    // Create the guide at the place of the piece. The guide turns with the whirl, because it is inside the whirl. From now on,
-    // placePulledPieces() moves the piece.
-    const rt::Point start = fieldContainer_.convertPoint(piece->position(), *whirl_);
+// Called for each piece that the whirl of a super watermelon pulls in. Adds an invisible object to the whirl, which the piece
+// follows. This guide turns with the whirl, and also moves towards the whirl's middle. `start`: position of the piece, seen from
+// the whirl's middle.
+rt::SpritePtr SuperWaterwelonAnimation::addGuide(rt::Point start) {
     const auto guide = whirl_->add(rt::make<rt::Sprite>());
     guide->setPosition(start.x, start.y);
-    pulledPieces_.push_back({piece, guide});
 
-    // Calculate where the guide will stop. It moves straight towards the whirl's middle, and stops half a cell before it.
-    const double distance = start.length(); // from the whirl's middle
-    if (distance == 0) return;              // the piece is already in the middle
-    const rt::Point end = start * (distanceAfterPull / distance);
-
-    // Move the guide there. A distant piece starts later. For example, a piece at a distance of 100 pixels starts after 0.1
-    // seconds.
-    const double delay = std::sqrt(distance) * pullDelayFactor;
-    animationClock().tween(guide.get(), phaseSeconds).delay(delay).moveTo(end.x, end.y);
+    // If the guide is not in the middle yet, let it move straight towards the middle. It stops half a cell before it.
+    const double distance = start.length();
+    if (distance > 0) {
+        const rt::Point end = start * (distanceAfterPull / distance);
+        const double delay = std::sqrt(distance) * pullDelayFactor; // distant pieces start later, for example after 0.1 seconds
+        animationClock().tween(guide.get(), phaseSeconds).delay(delay).moveTo(end.x, end.y);
+    }
+    return guide;
 }
 
 void SuperWaterwelonAnimation::placePulledPieces() {

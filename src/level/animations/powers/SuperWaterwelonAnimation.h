@@ -32,6 +32,7 @@ private:
     void shrinkWhirl();
     void endPull();
     void pull(const BallPtr& piece);
+    rt::SpritePtr addGuide(rt::Point start);
     void placePulledPieces(); // called in every game step
 
     rt::SpritePtr whirl_;

@@ -53,7 +53,7 @@ void startLevelOrOfferLives() {
     Display::getInstance().hideMainGame(); // if the player has just lost a level, removes it from the screen
 
     if (LevelNavigation::hasLife()) {
-        // Start the level, which costs a life.
+        // Start the level, which costs a life. Until the next frame, the map can still be the current screen.
         openLevelInNextFrame(loadingScreen);
         LevelNavigation::spendLifeForLevel();
     } else {
@@ -65,11 +65,18 @@ void startLevelOrOfferLives() {
         NoMoreLivesDialog::getInstance().show();
     }
 
-    // In both cases, the map can be the current screen now. Then show the player's latest progress on it.
+    // If the map is the current screen now, show the player's latest progress on it.
     if (Display::isMap()) Map::getInstance().updateMap();
 }
 
 } // namespace
+
+void SelectBossDamage::onCreated() {
+    SingleDialog::onCreated();
+    // Update the prices when a sale begins or ends, or when the player's boosters change.
+    for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
+        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
+}
 
 // Fills the dialog in which the player chooses how hard each hit damages the boss: normally, or with 1 or 2 points of extra
 // damage. Called before the dialog appears, and again when the screen was rotated.
@@ -83,10 +90,6 @@ void SelectBossDamage::fillLayout() {
         setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
     }
-
-    // Show the prices. Update them when a sale begins or ends, or when the player's boosters change.
-    for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
-        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
     showPrices();
 }
 
@@ -101,17 +104,22 @@ void SelectBossDamage::showPrices() {
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
 
-    // Players with the VIP subscription do not need the choice without extra damage. So make its button "damag0" half
-    // transparent. enableButtons() also disables this button, and keeps the other buttons as they are.
+    // Players with the VIP subscription do not need the choice without extra damage. So disable its button "damag0", and make it
+    // half transparent.
+    updateButtons();
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
-    enableButtons(areButtonsEnabled_);
 }
 
 void SelectBossDamage::enableButtons(bool on) {
     areButtonsEnabled_ = on;
+    updateButtons();
+}
+
+// Decides which of the three buttons the player can press.
+void SelectBossDamage::updateButtons() {
     for (int damage = 0; damage < optionCount; ++damage) {
         const bool isOffered = damage > 0 || !isVip(); // players with the VIP subscription always get extra damage
-        getChild(withNumber("damag", damage)).setTouchable(on && isOffered);
+        getChild(withNumber("damag", damage)).setTouchable(areButtonsEnabled_ && isOffered);
     }
 }
 
@@ -122,8 +130,8 @@ void SelectBossDamage::chooseDamage(int damage) {
     // If the choice costs nothing, start the level.
     if (isFree(damage)) return startWithDamage(damage);
 
-    // Do not sell extra damage to a player without lives, who cannot start the level. Offer them lives instead.
-    if (!LevelNavigation::hasLife()) return closeAndStartLevelOrOfferLives();
+    // Do not sell extra damage to a player without lives, who cannot start the level.
+    if (!LevelNavigation::hasLife()) return closeAndContinue(); // offers lives to the player
 
     // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
     const auto item = itemOf(damage);
@@ -137,10 +145,10 @@ void SelectBossDamage::chooseDamage(int damage) {
 void SelectBossDamage::startWithDamage(int damage) {
     if (isClosingOrClosed()) return;
     Game::extraDamageToBoss = damage;
-    closeAndStartLevelOrOfferLives();
+    closeAndContinue(); // starts the level, or offers lives
 }
 
-void SelectBossDamage::closeAndStartLevelOrOfferLives() {
+void SelectBossDamage::closeAndContinue() {
     hide();
     LevelLoadingPanel::getInstance().show(&startLevelOrOfferLives);
 }

@@ -16,14 +16,16 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("BossDifficultSelectionDialogMobilePort", "BossDifficultSelectionDialogMobile");
     }
+    void onCreated() override;
     void fillLayout() override;
     void onCloseTriggeredHandler() override;
 
 private:
     void showPrices();
+    void updateButtons();
     void chooseDamage(int damage);
     void startWithDamage(int damage);
-    void closeAndStartLevelOrOfferLives(); // offers lives if the player has none
+    void closeAndContinue(); // then starts the level, or offers lives if the player has none
 
     bool areButtonsEnabled_ = true; // false while the purchase dialog is open
 };
