@@ -173,13 +173,10 @@ void BubbleMain::init() {
     gameState->initSpiderManager();
     gameState->initSnailsManager();
 
-    // Tidy up before the level begins.
     QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
+    useAmuletOfDestructionAfterTutorial();  // this amulet turns a vegetable into a super vegetable
     LeaveLevelDialog::hideAnyOpen();        // closes the dialog that asks whether to leave the level
-
-    // Prepare the field.
-    useAmuletOfDestructionAfterTutorial(); // this amulet turns a vegetable into a super vegetable
-    SelectionCells::init();                // creates the layer on which cells are highlighted
+    SelectionCells::init();                 // creates the layer on which cells are highlighted
 
     // In the newest level, help players who have difficulties: useful pieces then fall more often.
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
@@ -274,7 +271,7 @@ void BubbleMain::showGameTypeMessage() {
 
     // Show the extra moves that a friend has sent. If there are none, start the tutorial or show the time limit.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    const bool isTimed = gameState->type == Game::ON_TIME; // the time limit comes first, even if a friend has sent extra seconds
+    const bool isTimed = gameState->type == Game::ON_TIME; // then the help of a friend appears later, after the first pause
     if (hasFriendSentHelp && !isTimed)
         showHelpOfFriend();
     else

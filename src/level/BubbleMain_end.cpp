@@ -116,8 +116,7 @@ void BubbleMain::endGame(int code, Ending ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // After the celebration of a win, this function is called again to show the results. Check this first, because the level has
-    // already ended then.
+    // Only show the results of a win. Check this first, because after a celebration, the level has already ended.
     if (ending == Ending::ResultsOfWin) return showResultsOfWin();
     if (field_->isGameFinished()) return; // the level has already ended
 

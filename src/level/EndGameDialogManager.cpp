@@ -304,11 +304,13 @@ void showDialogsOfResult() {
 // -- The server's response
 
 // Called after a win that has moved the player forward on the map, for example from level 7 to level 8.
-void onMovedForwardOnMap(int oldPosition, int newPosition) {
+void onMovedForwardOnMap() {
+    const int newPosition = Main::player.level();
+
     // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
     // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, oldPosition)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, reportingPlayer.oldPosition)) {
         CompleteCheckers::onFriendOvertaken();
         if (newPosition > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
@@ -320,7 +322,7 @@ void onMovedForwardOnMap(int oldPosition, int newPosition) {
     PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", wonLevel.level}, {"stars", stars}}));
 
     // Winning a certain level unlocks the wheel of fortune. Publish this too.
-    if (oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+    if (reportingPlayer.oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
         PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
 }
 
@@ -463,8 +465,7 @@ void EndGameDialogManager::endGameCallBack() {
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
 
     // Show what the player has gained by the win.
-    const int oldPosition = reportingPlayer.oldPosition, newPosition = Main::player.level(); // on the map
-    if (oldPosition < newPosition) onMovedForwardOnMap(oldPosition, newPosition);
+    if (reportingPlayer.oldPosition < Main::player.level()) onMovedForwardOnMap();
     offerWheelOfFortune(); // if the player has just unlocked the wheel
 
     // Start and complete quests that depend on the player's level.

@@ -12,7 +12,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double frameThickness = 8.5;     // in the coordinates of the field
-constexpr double panelSide = 650;          // length of the short side of the panel (GamePanel) before the panel is scaled
+constexpr double panelSide = 650;          // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
 // Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
 constexpr double designedLongSide = 960, designedBoosterStart = 880;

@@ -142,13 +142,11 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
     std::erase(arrivedItems_, item.ref());
 
     // If the item disappears during its flight, the turn must no longer wait for it.
-    item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, &LevelTargets::endFlightOfRemovedItem);
+    item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &item] { endFlightIfRemoved(item); });
 }
 
 // Called when an item has left the stage, perhaps during its flight to a counter. If the item is gone, it counts as arrived.
-void LevelTargets::endFlightOfRemovedItem(rt::Event& removal) {
-    auto& item = static_cast<rt::DisplayObject&>(*removal.target);
-
+void LevelTargets::endFlightIfRemoved(rt::DisplayObject& item) {
     // Wait for a moment first, because an item also leaves the stage when it is moved to another layer, but then it comes back at
     // once.
     rt::timers().afterMilliseconds(0, this, [this, &item, itemRef = item.ref()] {

@@ -82,7 +82,7 @@ public:
 
 private:
     void rememberPieceOf(const RequiredItemVO& target);
-    void endFlightOfRemovedItem(rt::Event& removal);
+    void endFlightIfRemoved(rt::DisplayObject& item);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
     void addBrokenFlask(BaseBall& shards);

@@ -18,7 +18,7 @@ protected:
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range = BlastRange::Near);
     static void moveToFront(const BallPtr& piece); // in front of all other pieces
     void moveSurroundingPiecesToFront();
-    std::vector<BallPtr> movablePieces() const; // the surrounding pieces, except those that another animation moves
+    std::vector<BallPtr> movablePieces() const; // the surrounding pieces that this animation may move
 
 private:
     // Returns the pieces in the affected cells, from the last cell to the first. Frozen pieces are missing, because they cannot

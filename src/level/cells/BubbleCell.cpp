@@ -63,10 +63,9 @@ bool isLevelTarget(int code) { return levelTargets().checkKeyRequiredForQuest(Le
 // fly to the counter at the edge of the screen. `view` contains the picture. `target`: code of the item, see CellTarget.
 template <class Picture>
 void letPictureFlyToCounter(BubbleCellBackground* view, int target) {
-    if (!view || !isLevelTarget(target)) return; // the picture then disappears together with `view`
-    const auto picture = std::dynamic_pointer_cast<Picture>(view->cellForeground);
-    if (!picture) return;
-    view->cellForeground = nullptr; // now the picture no longer disappears together with `view`
+    const auto picture = view ? std::dynamic_pointer_cast<Picture>(view->cellForeground) : nullptr;
+    if (!picture || !isLevelTarget(target)) return;
+    view->cellForeground = nullptr; // `view` must not animate this picture any more
     picture->collect();             // starts the flight, and counts the item when it arrives
 }
 
@@ -208,7 +207,7 @@ void BubbleCell::upgradeCellType() {
     if (nextStage == overlay_) return; // hits do not change this cell, for example because it has no overlay
     const bool disappears = nextStage == CellType::BLANK;
 
-    // These functions remove the overlay, and play the sounds and animations for this.
+    // These overlays have their own functions, which remove them.
     if (isSwamp()) return clearSwamp();
     if (isSpiderWeb()) return clearWeb();
     if (isCloud() && disappears) return collectCloud();
@@ -264,7 +263,7 @@ void BubbleCell::clearSwamp() {
 // Called when the spider web on this cell was hit. Removes the web. The player can then move the piece that it has held.
 void BubbleCell::clearWeb() {
     BubbleCellBackground* const view = cellView(); // shows the web
-    if (!view) return;                             // the level has ended
+    if (!view) return;                             // the field has not drawn its cells yet, or no longer exists
 
     SoundManager::addPostSound(MSound::SWAMP_REMOVE); // webs have the same sound as swamp
     // Count the web for the player's quests. It only counts if the player wins the level.

@@ -98,7 +98,7 @@ void HelpJammedFriend::addMovesOrTime() {
         else
             game->setAdditionalMoves(extraMoves);
 
-        letPlayerMoveAgain(*level); // does nothing if the player still had moves left
+        letPlayerMoveAgain(*level); // only has an effect if the player could no longer swap pieces
     }
 
     // Close the dialog. Hide the icon at once, because it is already at the panel.

@@ -100,8 +100,8 @@ void LevelFailedLastChanceDialog::fillLayout() {
 
 // -- side panel
 
-// Fills the panel that appears if the game may not see the player's friends on Facebook yet. Without this permission, the player
-// cannot ask a friend for extra moves. The panel says: "Let the game see your friends, so that they can help."
+// Fills the panel that appears on Facebook if the game lacks a permission that it needs to ask a friend for help. The panel says:
+// "Let the game see your friends, so that they can help."
 void LevelFailedLastChanceDialog::fillPermissionPanel() {
     Container& panel = getChild<Container>("permissionPanel");
     panel.setTextOf("ask_friends", LangManager::get("solve_friends_3"));

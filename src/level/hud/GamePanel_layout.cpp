@@ -77,8 +77,7 @@ void GamePanel::onResize() {
         placeCounters();
 }
 
-// Places the score (panelPoints), the remaining moves or seconds below it (panelMoves), and the picture of the cook. The numbers
-// are the positions on a 3:2 screen.
+// Places the score (panelPoints), the remaining moves or seconds below it (panelMoves), and the picture of the cook.
 void GamePanel::placeScoreAndMoves() {
     const double fit = Dim::fitScale;                         // 1 on a 3:2 screen, and greater on a longer screen
     const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
@@ -86,15 +85,15 @@ void GamePanel::placeScoreAndMoves() {
     if (Dim::isPortrait()) {
         // On a longer screen, all three lie lower.
         const double topFit = std::max(fit, 1.0); // at least 1, because the jar with the score needs this space at the top
-        const int movesX = isBossMode_ ? 44 : 40, movesBelowScore = isBossMode_ ? 132 : 112;
+        const double movesX = isBossMode_ ? 44 : 40, movesY = (isBossMode_ ? 132 : 112) + 23 * topFit;
         placeChild("panelPoints", 15, 22 * topFit);
-        placeChild("panelMoves", movesX, movesBelowScore + 23 * topFit);
+        placeChild("panelMoves", movesX, movesY);
         if (hasCookPicture) placeChild("cook", 430, 20 * fit);
     } else {
         // On a longer screen, the score and the moves lie farther to the right.
-        const int movesRightOfScore = isBossMode_ ? 24 : 18, movesY = isBossMode_ ? 155 : 135;
+        const double movesX = (isBossMode_ ? 24 : 18) + 25 * fit, movesY = isBossMode_ ? 155 : 135;
         placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", movesRightOfScore + 25 * fit, movesY);
+        placeChild("panelMoves", movesX, movesY);
         if (hasCookPicture) placeChild("cook", 28, 222);
     }
 }

@@ -24,17 +24,16 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-void MegaHarvesterPanel::onCreated() {
-    SingleDialog::onCreated();
-    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // destroys the panel when the level ends
-}
-
 // Shows the panel that announces the bonus round. Called when the player has met the targets of the level.
 void MegaHarvesterPanel::show() {
-    const bool wasAlreadyShown = currentState() >= SHOWING;
-    if (wasAlreadyShown || Display::isMap()) return; // on the map, the player has already left the level
-    prepareToShow();                                 // writes the panel's text
+    if (Display::isMap() || onScreen()) return; // the player has left the level, or the panel is already visible
+
+    const bool isClosed = !prepareToShow(); // also writes the panel's texts
+    if (isClosed) return;
     Log::add("Show", className());
+
+    // When the level ends, destroy the panel.
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
 
     // If another dialog is open, wait until it has closed. This function is then called again.
     const bool mustWait = !enterQueue(QueuePlace::Last);

@@ -16,7 +16,6 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "HeroModePopupMobile"; }
-    void onCreated() override;
     void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

@@ -71,13 +71,6 @@ void startLevelOrOfferLives() {
 
 } // namespace
 
-void SelectBossDamage::onCreated() {
-    SingleDialog::onCreated();
-    // Update the prices when a sale begins or ends, or when the player's boosters change.
-    for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
-        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
-}
-
 // Fills the dialog in which the player chooses how hard each hit damages the boss: normally, or with 1 or 2 points of extra
 // damage. Called before the dialog appears, and again when the screen was rotated.
 void SelectBossDamage::fillLayout() {
@@ -90,6 +83,11 @@ void SelectBossDamage::fillLayout() {
         setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
     }
+
+    // Show the prices. Update them when a sale begins or ends, or when the player's boosters change. If showPrices() already
+    // listens to these events, on() does nothing.
+    for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
+        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
     showPrices();
 }
 
@@ -104,10 +102,10 @@ void SelectBossDamage::showPrices() {
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
 
-    // Players with the VIP subscription do not need the choice without extra damage. So disable its button "damag0", and make it
-    // half transparent.
-    updateButtons();
+    // Players with the VIP subscription do not need the choice without extra damage. So make its button "damag0" half
+    // transparent, and disable it.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
+    updateButtons();
 }
 
 void SelectBossDamage::enableButtons(bool on) {

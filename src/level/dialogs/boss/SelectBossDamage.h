@@ -16,7 +16,6 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("BossDifficultSelectionDialogMobilePort", "BossDifficultSelectionDialogMobile");
     }
-    void onCreated() override;
     void fillLayout() override;
     void onCloseTriggeredHandler() override;
 
