@@ -240,7 +240,7 @@ void Dialog::tryToShow(QueuePlace place) {
     if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
     if (!fitsScreen) return tryToShowLater(place, otherScreenRetryDelay);
 
-    // Put the window into the queue. If other windows are before it, show() is called again when they have closed.
+    // Put the window into the queue. If other windows are before it, it appears when they have closed.
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify();
 }
@@ -281,9 +281,10 @@ void Dialog::appearAndNotify() {
     // Until the window has slid in, the screen must not rotate, and the window ignores touches.
     Dim::autoOrient = false;
     setTouchable(false);
-    appear(); // starts the slide
+    appear();        // starts the slide
+    current_ = this; // the window that is open now
 
-    // Tell the subclass. It can close or even destroy the window in these two functions.
+    // Tell the subclass.
     rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
@@ -292,9 +293,8 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // the subclass has destroyed the window
 
     // Tell the rest of the game.
-    Shell::get().onWindowShown();              // disables touches on the map behind the window
-    if (!isClosingOrClosed()) current_ = this; // the open window, unless the subclass has closed it
-    addManualToCreatedDialogs(*this);          // the list of all visible windows, even if they are closing
+    Shell::get().onWindowShown();     // disables touches on the map behind the window
+    addManualToCreatedDialogs(*this); // from now on, hasAnyDialog() returns true
 }
 
 // Puts the window in front of the other windows and lets it slide in.
@@ -452,27 +452,22 @@ void Dialog::releaseMap() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
 }
 
-// Called when a window has closed. If there is another window behind it, this window is now in front.
-//
-// There are two kinds of windows. Normal windows wait in the queue, and the first window in the queue is on the screen. Pop-ups
-// appear in front of the normal windows, and are never in the queue. `current_` is the normal window that is open now.
+// Called when a window has closed. Another window may be behind it. If so, this window is now in front.
 void Dialog::returnToWindowBehind() {
-    // The shade is the dark area behind the window in front. Move it to its new place, or remove it if no window is left.
-    placeShade();
+    placeShade(); // puts the shade, a dark area, directly behind the window that is now in front
 
-    // Find the window that is now in front. Do nothing else if there is none, or if it is also closing.
+    // Do nothing else if no window is open any more.
     Dialog* const windowInFront = topmostWindow<Dialog>();
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // If it is a normal window, it becomes the current window. A pop-up does not.
-    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
-    if (isFirstInQueue) current_ = windowInFront;
-
-    // The shade may have faded out together with the closed window. Fade it in again. But if the shade is already fading, do not
-    // disturb this, because it is usually the fade-in for a new window.
+    // The shade may have faded out with the closed window, so fade it in again. If it is already fading, let it finish.
     const bool isAlreadyFading = tweenClock().hasTweens(&shade());
     if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+
+    // `current_` is the open window, but never a pop-up. Pop-ups are not in the queue.
+    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
+    if (isFirstInQueue) current_ = windowInFront;
 }
 
 void Dialog::showNextInQueue() {
@@ -582,31 +577,28 @@ void Dialog::leaveQueue() {
 
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
-    if (isParsed_) removeFromScreenAndQueue();
+    const bool hasClosed = state_ == HIDDEN;   // a closed window is no longer on the screen or in the queue
+    if (isParsed_ && !hasClosed) removeFromScreenAndQueue();
     Container::destruct();
 }
 
-// Called when the window is destroyed. Usually, it has closed before. But it can also be destroyed while it is on the screen or
-// waits in the queue.
+// Called when the window is destroyed before it has closed. The window can be on the screen, or still wait in the queue.
 void Dialog::removeFromScreenAndQueue() {
-    const bool hasClosedBefore = state_ == HIDDEN;
-    const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
-
-    // Remove the window from the list of windows on the screen and from the queue, if it is still there.
     state_ = HIDDEN;
-    removeManualFromCreatedDialogs(*this);
-    std::erase(queue_, sharedPointer<Dialog>());
-    if (hasClosedBefore) return; // everything else was done when the window closed
+    removeManualFromCreatedDialogs(*this); // hasAnyDialog() no longer counts this window
 
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
-        Dim::autoOrient = true; // the screen may rotate again; this is forbidden while a window slides in or out
+        std::erase(queue_, sharedPointer<Dialog>());
+        Dim::autoOrient = true; // the screen may rotate again, even if the window was still sliding
         removeFromParent();
         returnToWindowBehind(); // the window behind it is now in front
+        showNextInQueue();
+    } else {
+        leaveQueue(); // if the next window has waited for this window, it can now appear
     }
 
-    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
-    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
+    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {

@@ -37,9 +37,9 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        onScreen = false;         // the loading screen is not shown yet
-        shownWithoutCook = false; // the spinner is not shown yet
-        forgetAllRequests();      // no request needs the spinner any more
+        onScreen = false; // the loading screen is not shown yet
+        setSpinnerShown(false);
+        forgetAllRequests(); // no request needs the spinner any more
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
@@ -262,7 +262,7 @@ void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
     if (hasTimeout) startHideTimer();
 
     // Show the spinner in front of everything else.
-    shownWithoutCook = true; // isSpinnerShown() returns this value
+    setSpinnerShown(true);
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
@@ -326,16 +326,14 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     if (isSpinnerShown() && !isImmortal && !isSpinnerHeld()) hideSpinner();
 }
 
-// The spinner is a rotating wait symbol that blocks all touches. Hides it, because no request needs it any more.
+// Called when no request needs the spinner any more. The spinner is a rotating wait symbol. While it is shown, the player cannot
+// touch the game, and the screen does not rotate.
 void LevelLoadingPanel::hideSpinner() {
-    shownWithoutCook = false; // isSpinnerShown() returns this value
-
-    // The loading screen may still be visible behind the spinner. If it is not, the screen may rotate again.
-    Dim::autoOrient = !isLoadingScreenShown();
-    removeFromStageIfUnused(); // this panel contains both the spinner and the loading screen
-
-    Root3d::instance->setTouchable(true); // the player can touch the game again
-    clearHideTimer();                     // this timer would have hidden the spinner after seven seconds
+    setSpinnerShown(false);
+    Dim::autoOrient = !isLoadingScreenShown(); // the screen may rotate again, unless the loading screen still covers the game
+    removeFromStageIfUnused();                 // removes this panel, unless it still shows the loading screen
+    Root3d::instance->setTouchable(true);      // the player can touch the game again
+    clearHideTimer();                          // this timer would have hidden the spinner after seven seconds
 
     // Destroy the spinner a moment later, because the next request may show it again at once.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });

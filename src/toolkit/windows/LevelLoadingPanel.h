@@ -62,6 +62,7 @@ protected:
     void onCreated() override;
 
 private:
+    static void setSpinnerShown(bool isShown) { shownWithoutCook = isShown; } // only changes the value of isSpinnerShown()
     void fillLoadingScreen();
     void slideIn(Entrance entrance, std::function<void()> atEnd);
     void onGameCovered(const std::function<void()>& callback, int delayFrames);
