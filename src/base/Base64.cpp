@@ -60,14 +60,15 @@ std::string Base64::Encode(std::string_view text) {
             group = group << 8 | byte;
         }
 
-        // Split the number into four parts of six bits. Each part selects a character. In a short group, "=" replaces the
-        // characters that contain no bits of the text.
+        // Split the number into four parts of six bits. Each part selects a character. If the last group is shorter, "=" replaces
+        // the missing characters. For example, "A" becomes "QQ==", and "AB" becomes "QUI=".
+        const std::size_t characterCount = byteCount + 1;
         for (std::size_t i = 0; i < 4; ++i) {
             const std::uint32_t sixBits = group >> (18 - 6 * i) & 63;
-            encoded += i <= byteCount ? alphabet[sixBits] : '=';
+            encoded += i < characterCount ? alphabet[sixBits] : '=';
         }
 
-        // Start a new line after 76 characters, but not after a short group.
+        // Start a new line after 76 characters, but not after a short group, because it is the last.
         charactersInLine += 4;
         if (byteCount == 3 && charactersInLine == lineLength) {
             encoded += '\n';

@@ -28,8 +28,7 @@ constexpr double defaultDpi = 160;
 struct ScreenWatcher : rt::Owner {
     // True if the system has asked to rotate the screen. checkOrientation() sets this back to false when the request is settled.
     bool systemOrientOn = false;
-    // The device's new orientation, as seen by the last check; empty: none. The screen is only rotated if the next check sees the
-    // same orientation again, so that a short movement of the device does not rotate the screen.
+    // The device's new orientation that the first call of rotateWithDevice() has seen. Empty: the next call is the first.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<ScreenWatcher> screenWatcher;
@@ -108,40 +107,38 @@ void rotateScreen(Orientation orientation) {
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
+// Called after the player has turned the device. Rotates the screen, so that the game is upright again. A short movement of the
+// device must not rotate the screen. So this only happens if two calls see the device in the same new orientation. Returns false
+// if the second call is needed.
+bool rotateWithDevice() {
+    const Orientation device = rt::device().info->deviceOrientation();
+    const std::optional<Orientation> wanted = screenOrientationFor(device);
+    if (!wanted) return true; // the device lies flat, so the screen stays as it is
+
+    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
+    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation; // empty in the first call
+    if (needsRotation && !prevOrientation) {
+        prevOrientation = device;
+        return false;
+    }
+
+    if (needsRotation && device == prevOrientation) rotateScreen(*wanted);
+    prevOrientation.reset();
+    return true;
+}
 
 // Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
 void checkOrientation() {
-    ScreenWatcher& watcher = *screenWatcher;
+    const bool hasSystemAsked = screenWatcher->systemOrientOn; // the operating system asks when the player turns the device
+    if (!hasSystemAsked) return;
 
-    // Do nothing if the operating system has not asked for a rotation. Also do nothing if the screen must not rotate now, for
-    // example during an animation. The next call tries again.
-    if (!watcher.systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
+    // If the screen must not rotate now, for example during an animation, the next call tries again.
+    const bool canRotate = Dim::autoOrient && !WebBrowser::onScreen && !Shell::get().blocksRotation();
+    if (!canRotate) return;
     Log::add("Try Orient");
 
-    // Find out how the screen must be rotated. If the device lies flat, the screen stays as it is.
-    const Orientation device = rt::device().info->deviceOrientation();
-    const std::optional<Orientation> wanted = screenOrientationFor(device);
-    if (!wanted) {
-        watcher.systemOrientOn = false; // when the system asks again, continue with the same `prevOrientation`
-        return;
-    }
-
-    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
-    if (needsRotation) {
-        // A short movement of the device must not rotate the screen. So the first call only remembers the device's orientation.
-        if (!watcher.prevOrientation) {
-            watcher.prevOrientation = device;
-            return;
-        }
-
-        // The second call rotates the screen, but only if the device still has this orientation.
-        if (device == watcher.prevOrientation) rotateScreen(*wanted);
-    }
-
-    // Do nothing until the system asks again.
-    watcher.systemOrientOn = false;
-    watcher.prevOrientation.reset();
+    const bool isDone = rotateWithDevice();
+    if (isDone) screenWatcher->systemOrientOn = false; // do nothing until the system asks again
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
