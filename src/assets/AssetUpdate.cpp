@@ -155,19 +155,14 @@ void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void(
 // -- choosing the host and checking the internet connection
 
 void AssetUpdate::pingConfigurations() {
-    ping(mainConfigurationUrl());
-    ping(backupConfigurationUrl());
+    for (const std::string& address : {mainConfigurationUrl(), backupConfigurationUrl()})
+        if (!address.empty()) ping(address);
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
 // Checks for five seconds whether the address can be reached. It is the address of a configuration, a file that tells the game
 // where to download its pictures.
 void AssetUpdate::ping(const std::string& address) {
-    if (address.empty()) { // the settings contain no address for this configuration
-        cachedResults().isReachable[address] = false;
-        return;
-    }
-
     // Start the check. If the main address answers, onPingAnswered() continues the update at once.
     pings_[address] = createMonitor(address, [this, address](bool isReachable) {
         if (isReachable) onPingAnswered(address);

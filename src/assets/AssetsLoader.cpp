@@ -12,18 +12,17 @@
 namespace hollyfen {
 namespace {
 
-// Reads from the game's settings where to download the assets (the game's pictures).
+// Reads from the game's settings where to download the assets, which are the game's pictures. The game first downloads the
+// configuration, a small file. It contains the address of the host, the server with the pictures.
 AssetsLoader::HostSettings readHostSettings() {
     const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
     return {
-        // Two addresses of the configuration, a file that contains the address of the host. The host is the server with the
-        // pictures.
         .configAddress = assets["config"].text(),
         .backupConfigAddress = assets["config_backup"].text(),
         .defaultHostAddress = assets["base"].text(), // used if the configuration contains no address
 
-        // The pictures are inside this folder of the host: "directory/buildDirectory".
+        // On the host, the pictures are in the folder "directory/buildDirectory".
         .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
         .directoryMinVersion = assets["directory_since"].text(), // older versions of the game leave out `directory`
         .buildDirectory = assets["build"].text(),

@@ -64,12 +64,13 @@ void ZipManager::write(rt::zip::Entry& entry) {
 
     // Called when the file is written. After the last file, finishIfDone() reports that the archive is completely unpacked.
     const auto onWritten = [this, archive = archiveNumber_](bool isWritten) {
-        if (archive != archiveNumber_) return; // this file belongs to an earlier archive
+        if (archive != archiveNumber_) return; // this archive was stopped, for example because another of its files has failed
         --pendingWrites_;
         if (!isWritten) return fail("a file from this archive cannot be written", DISK_FULL);
         finishIfDone();
     };
 
+    // Start to write. `fileSync_` tells whether to wait until the file has really reached the disk.
     rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, fileSync_);
 }
 

@@ -22,10 +22,10 @@ std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(ro
 void PushSettingDialogMobile::onCreated() {
     SingleDialog::onCreated();
     for (const std::string_view kind : notificationKinds) {
-        // While the game has no quests, there is no row for them.
+        // While the game has no quests, there is no row for them. The rows below then have smaller numbers.
         if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue;
 
-        // Each setting is stored under the number of its row. So the order of the rows must not change.
+        // Each setting is stored under the number of its row.
         const std::size_t row = switches_.size();
         const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(row)).boolean();
         switches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});

@@ -138,6 +138,12 @@ struct Sheet {
     }
 };
 
+// Called when the graphics card has lost the pixels of its textures. Draws the frames (pictures) of one layout again.
+void redrawFrames(const Sheet& sheet, const rt::Texture& lostTexture) {
+    lostTexture.upload(sheet.draw());
+    unusedRecords().clear(); // deletes the pictures of closed windows, so that they need not be drawn again
+}
+
 std::string frameName(const rt::Layout& layout, int frame) {
     const std::string label = layout.frameLabel(frame);
     return label.empty() ? std::to_string(frame + 1) : label;
@@ -185,11 +191,8 @@ void drawFrames(LayoutRecord& record) {
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
 
-    // The graphics card can lose the pixels of its textures. Then this function is called, to draw the pixels again.
-    texture->onRestore([sheet](const rt::Texture& lost) {
-        lost.upload(sheet.draw());
-        unusedRecords().clear(); // the pictures of closed windows need not be drawn again
-    });
+    // The graphics card can lose the pixels of its textures. If this happens, draw the frames again.
+    texture->onRestore([sheet](const rt::Texture& lostTexture) { redrawFrames(sheet, lostTexture); });
 
     // Store the result in the record.
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
@@ -414,15 +417,18 @@ const char* bitmapFontFor(std::string_view name) {
 // Called before a picture of the user interface is drawn. Some pictures are drawn smaller, to save texture memory. Returns the
 // factor by which a side of the picture shrinks, or 1 if the side keeps its length.
 double shrinkFactor(int sideInPixels) {
-    // A side can only shrink to one of these lengths. Use the largest length that is not longer than the side.
+    // A side can only shrink to one of these lengths. They are slightly less than 1024, 512, 256, 128 and 64. Use the largest
+    // length that is not longer than the side.
     for (const int newSide : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < newSide) continue;
 
-        // The side shrinks if it is a little longer than the new length, or than a multiple of it. Example: 1100 pixels shrink to
-        // 1008 pixels, but 1700 pixels stay.
-        const int excess = sideInPixels % newSide;
-        const bool isSlightlyTooLong = excess < 0.625 * newSide;
-        return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
+        // Divide the side by this length. If the remainder is small, the side shrinks. Examples:
+        // - 1100 = 1 * 1008 + 92 shrinks to 1008.
+        // - 1700 = 1 * 1008 + 692 stays.
+        // - 2100 = 2 * 1008 + 84 also shrinks to 1008, because this is the largest length in the list.
+        const int remainder = sideInPixels % newSide;
+        const bool isRemainderSmall = remainder < 0.625 * newSide;
+        return isRemainderSmall ? double(newSide) / sideInPixels : 1;
     }
     return 1; // the side is shorter than all these lengths
 }
@@ -462,7 +468,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
-        // Create the element. This can only fail for the login panel, which all screens share: it may not exist at the moment.
+        // Create the element. If it does not exist at the moment, skip it. This can only happen to the login panel.
         const rt::DisplayPtr object = buildChild(child);
         const bool hasFailed = !object || object->isDisposed();
         if (hasFailed) {
@@ -470,8 +476,8 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             continue;
         }
 
-        // Place the element as in the layout. A placeholder stands for another object, usually a picture. buildChild() has
-        // already created this object in the right size, so it only needs its position.
+        // Place the element as in the layout. If the layout only contains a placeholder, `object` is the picture that replaces
+        // it. This picture already has the right size.
         object->setPosition(std::floor(child.x), std::floor(child.y));
         if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);

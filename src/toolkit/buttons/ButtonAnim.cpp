@@ -11,18 +11,16 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
 
     // In the wide pose, each button is about 4 units wider and 2 units flatter than normal. Calculate by how much its scale
     // differs from 1. Example: for a width of 100 units, `stretchX_` is 0.04.
-    constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
-    stretchX_ = width > 0 ? extraWidth / width : 0;
-    stretchY_ = height > 0 ? missingHeight / height : 0;
+    stretchX_ = width > 0 ? 4.096 / width : 0;
+    stretchY_ = height > 0 ? 2.048 / height : 0;
+    const double extraWidth = width * stretchX_, missingHeight = height * stretchY_;
 
-    // Move the button's upper left corner by 2 units to the left, so that the button grows equally to both sides. Also lift the
-    // button by 1 unit, because an animated button floats a little above its normal place.
-    const double moveLeft = width * stretchX_ / 2;
-    const double moveUp = height * stretchY_ / 2;
-
-    // Store the pose: the two scales, and the position of the upper left corner.
-    widePose_ = {1 + stretchX_, 1 - stretchY_, {-moveLeft, -moveUp}};
+    // Calculate the position of the button's upper left corner. The button changes its size around its middle. It also floats 2
+    // units above its normal place.
+    const rt::Point centred{-extraWidth / 2, missingHeight / 2};
+    const double lift = missingHeight;
+    widePose_ = {1 + stretchX_, 1 - stretchY_, {centred.x, centred.y - lift}};
 }
 
 void ButtonAnim::showWidePose() {

@@ -41,12 +41,12 @@ void Container::setLayout(LayoutRecordPtr record) {
 }
 
 // Called when an element of the user interface is created or rebuilt. Adds the picture and the children that the element's layout
-// describes. `record`: the data of the layout; null: use the layout that parseUIClass() names.
+// describes. `record`: the data of this layout; null: the element's class chooses the layout, by overriding parseUIClass().
 void Container::buildFromLayout(LayoutRecordPtr record) {
-    setLayout(std::move(record)); // sets `layoutRecord_`
+    setLayout(std::move(record)); // stores the data of the layout in `layoutRecord_`
 
-    // parseContainer() returns the object to which the picture and the children are added. Usually, this is the element itself.
-    // The main menu and the panels that slide out create an inner object for this purpose.
+    // Usually, the picture and the children are added to the element itself. A class can also override parseContainer(), to add
+    // them to an inner object.
     rt::Sprite& container = parseContainer();
     if (!layoutRecord_) return; // an element without a layout stays empty
 

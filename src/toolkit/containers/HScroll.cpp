@@ -19,26 +19,19 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
     thumb_->on(TOUCH, this, &HScroll::onThumbTouch);
 }
 
-// Shows a list that the player can scroll. Called when a window with a list is filled.
-// - `container`: the part of the window in which the list is visible
-// - `content`: the object that contains the items of the list; it moves when the list scrolls
-//
-// The windows of the game only pass these two parameters. The other parameters change how the items are placed.
+// Shows a list that the player can scroll. Called when a window with a list is filled. `content` contains the items of the list,
+// and `container` is the part of the window in which they are visible. The other parameters change how the items are placed. At
+// present, all windows use the default values of these parameters.
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    // The space for one item. If it is 0, each item gets as much space as the first item needs.
+    // Store the options, because the items are placed again whenever their number changes.
+    customStep_ = step;
     customW_ = customW;
     customH_ = customH;
+    margin_ = margin;
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
 
-    // How the items are placed in this space.
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // false: each item is directly below the previous item, not centred
-    margin_ = margin;                               // moves all items down
-
-    // How far a horizontal list moves when it scrolls by one position. If this is 0, the list scrolls by a whole column. A
-    // vertical list always scrolls by a whole row.
-    customStep_ = isVertical() ? 0 : step;
-
-    // Add `content` to `container`, and let the player drag it. Then place the items.
+    // Add the items to the window, let the player drag them, and place them.
     attachContent(container, content);
     setContentPosition();
 
@@ -55,7 +48,7 @@ void HScroll::setContentPosition() {
     }
 
     // Calculate how many columns and rows are visible at once, and how far the list can scroll.
-    calculateGrid(widthPerItem(), heightPerItem(), customStep_);
+    calculateGrid(widthPerItem(), heightPerItem(), customStep());
 
     // Place each item. For some items, the position is the upper left corner. For others, it is the centre, so pivotOffset()
     // returns half of the item's size.

@@ -79,8 +79,8 @@ ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Po
     // Divide the whole change by the number of game steps, because a part of it is added in each step.
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
 
-    // The particle also falls. `gravitationalConstant` is the speed that is added in each game step. It is given per second, like
-    // all speeds of the preset.
+    // The particle also falls. In each game step, it becomes faster by `gravitationalConstant`, which is a speed in units per
+    // second.
     state.fallAcceleration = perStep(preset.gravitationalConstant);
 
     // Choose the angle, and how fast the particle rotates.
