@@ -155,8 +155,8 @@ void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void(
 // -- choosing the host and checking the internet connection
 
 void AssetUpdate::pingConfigurations() {
-    for (const std::string& address : {mainConfigurationUrl(), backupConfigurationUrl()})
-        if (!address.empty()) ping(address);
+    if (!mainConfigurationUrl().empty()) ping(mainConfigurationUrl());
+    if (!backupConfigurationUrl().empty()) ping(backupConfigurationUrl());
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 

@@ -68,7 +68,7 @@ std::string Base64::Encode(std::string_view text) {
             encoded += i < characterCount ? alphabet[sixBits] : '=';
         }
 
-        // Start a new line after 76 characters, but not after a short group, because it is the last.
+        // Start a new line after 76 characters, but not after a short group, which is always the last.
         charactersInLine += 4;
         if (byteCount == 3 && charactersInLine == lineLength) {
             encoded += '\n';

@@ -125,7 +125,7 @@ void StartWindowsManager::showFrontWindow() {
                 const bool hasOpened = open(window); // if this succeeds, it also counts the window
                 if (hasOpened) return;               // when it closes, close_window() continues with the next window
             } else {
-                countAsShown(window); // the sales window opens by itself; it is only in the queue to be counted
+                countAsShown(window); // the sales window opens by itself, so it only has to be counted
             }
         }
         removeFrontWindow(); // continue with the next window

@@ -30,10 +30,6 @@ Logger::Logger() {
 }
 
 void Logger::write(const std::string& line) {
-    // If the log file cannot be written, each attempt logs the same error. Keep only the first of these errors.
-    const bool isRepeatedError = isWriting_ && lastWriteFailed_;
-    if (isRepeatedError) return;
-
     append(line);
     if (characterCount_ > MAX_CHARACTERS) writeBufferToFile();
 }
@@ -46,22 +42,23 @@ void Logger::append(const std::string& line) {
 // The logger collects new lines in `buffer_`. This function moves them to the log file. If the file cannot be written, the lines
 // stay in the buffer, and the next call tries again.
 void Logger::writeBufferToFile() {
-    const bool isWorthWriting = characterCount_ >= minCharactersToWrite;
-    if (isWriting_ || !isWorthWriting) return;
+    if (characterCount_ < minCharactersToWrite) return; // there is hardly anything to write
+    if (isWriting_) return; // the write below has failed, and its error message calls this function again
 
-    // Append the lines to the file. If this fails, an error is logged, which becomes a new line in the buffer.
+    // Append the lines to the file. If this fails, the storage logs an error, which becomes a new line in the buffer.
     const std::string lines = buffer_;
-    isWriting_ = true; // this error must not start another write
+    isWriting_ = true;
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
+
+    if (isWritten)
+        buffer_.erase(0, lines.size()); // the lines are in the file now
+    else if (lastWriteFailed_)
+        buffer_ = lines; // after several failures in a row, keep only the first error
     lastWriteFailed_ = !isWritten;
 
-    if (isWritten) {
-        buffer_.clear();
-        characterCount_ = 0;
-    } else if (characterCount_ > MAX_CHARACTERS) {
-        dropOldestLines(); // after many failures, the buffer is too long
-    }
+    characterCount_ = rt::utf8::length(buffer_);
+    if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines(); // after many failures, the buffer is too long
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.

@@ -105,19 +105,23 @@ void MobileScroll::showScrollPosition() {
     const double scrolledPart = scrollPos() / scrollMax; // the scroll position, also from 0 to 1
     const double gapCount = double(dots_.size()) - 1;    // number of gaps between the dots
     const bool isOnlyDot = gapCount <= 0;                // a single dot is always highlighted
-    const auto distanceOf = [&](std::size_t dot) { return isOnlyDot ? 0 : std::abs(double(dot) / gapCount - scrolledPart); };
-
-    // Highlight the dot that is less than half a gap away. If the list is exactly between two dots, the previous dot stays
-    // highlighted.
-    for (std::size_t i = 0; i < dots_.size(); ++i)
-        if (isOnlyDot || distanceOf(i) < 0.5 / gapCount) highlightedDot_ = dots_[i];
 
     // Set the size and the picture of each dot.
+    Container* nearest = nullptr;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
-        const bool isHighlighted = dots_[i].get() == highlightedDot_.get();
-        dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distanceOf(i)));
-        dots_[i]->setFrame(isHighlighted ? highlightedFrame : normalFrame);
+        const double distance = isOnlyDot ? 0 : std::abs(double(i) / gapCount - scrolledPart); // from 0 to 1
+        const bool isNearest = isOnlyDot || distance < 0.5 / gapCount;                         // less than half a gap away
+        dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distance));
+        dots_[i]->setFrame(isNearest ? highlightedFrame : normalFrame);
+        if (isNearest) nearest = dots_[i].get();
     }
+
+    // Remember the highlighted dot. If the list is exactly between two dots, no dot is the nearest. Then the previous dot stays
+    // highlighted. `highlightedDot_` becomes null by itself when this dot is removed.
+    if (nearest)
+        highlightedDot_ = nearest;
+    else if (highlightedDot_)
+        highlightedDot_->setFrame(highlightedFrame);
 }
 
 } // namespace hollyfen

@@ -281,10 +281,9 @@ void Dialog::appearAndNotify() {
     // Until the window has slid in, the screen must not rotate, and the window ignores touches.
     Dim::autoOrient = false;
     setTouchable(false);
-    appear();        // starts the slide
-    current_ = this; // the window that is open now
+    appear(); // starts the slide
 
-    // Tell the subclass.
+    // Tell the subclass. It can close or even destroy the window in these two functions.
     rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
@@ -293,8 +292,9 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // the subclass has destroyed the window
 
     // Tell the rest of the game.
-    Shell::get().onWindowShown();     // disables touches on the map behind the window
-    addManualToCreatedDialogs(*this); // from now on, hasAnyDialog() returns true
+    Shell::get().onWindowShown();              // disables touches on the map behind the window
+    if (!isClosingOrClosed()) current_ = this; // the open window, unless the subclass has closed it
+    addManualToCreatedDialogs(*this);          // the list of all visible windows, even if they are closing
 }
 
 // Puts the window in front of the other windows and lets it slide in.
@@ -454,20 +454,20 @@ void Dialog::releaseMap() {
 
 // Called when a window has closed. Another window may be behind it. If so, this window is now in front.
 void Dialog::returnToWindowBehind() {
-    placeShade(); // puts the shade, a dark area, directly behind the window that is now in front
+    placeShade(); // puts the shade, a dark area, behind the window that is now in front; removes it if no window is left
 
     // Do nothing else if no window is open any more.
     Dialog* const windowInFront = topmostWindow<Dialog>();
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // The shade may have faded out with the closed window, so fade it in again. If it is already fading, let it finish.
-    const bool isAlreadyFading = tweenClock().hasTweens(&shade());
-    if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
-
     // `current_` is the open window, but never a pop-up. Pop-ups are not in the queue.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
     if (isFirstInQueue) current_ = windowInFront;
+
+    // The shade may have faded out with the closed window, so fade it in again. If it is already fading, let it finish.
+    const bool isAlreadyFading = tweenClock().hasTweens(&shade());
+    if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
@@ -577,28 +577,31 @@ void Dialog::leaveQueue() {
 
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
-    const bool hasClosed = state_ == HIDDEN;   // a closed window is no longer on the screen or in the queue
-    if (isParsed_ && !hasClosed) removeFromScreenAndQueue();
+    if (isParsed_) removeFromScreenAndQueue();
     Container::destruct();
 }
 
-// Called when the window is destroyed before it has closed. The window can be on the screen, or still wait in the queue.
+// Called when the window is destroyed. Usually, it has closed before. But it can also be destroyed while it is on the screen or
+// waits in the queue.
 void Dialog::removeFromScreenAndQueue() {
+    const bool hasClosedBefore = state_ == HIDDEN;
+    const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
+
+    // Remove the window from the list of windows on the screen and from the queue, if it is still there.
     state_ = HIDDEN;
-    removeManualFromCreatedDialogs(*this); // hasAnyDialog() no longer counts this window
+    removeManualFromCreatedDialogs(*this);
+    std::erase(queue_, sharedPointer<Dialog>());
+    if (hasClosedBefore) return; // everything else was done when the window closed
 
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
-        std::erase(queue_, sharedPointer<Dialog>());
-        Dim::autoOrient = true; // the screen may rotate again, even if the window was still sliding
+        Dim::autoOrient = true; // the screen may rotate again; this is forbidden while a window slides in or out
         removeFromParent();
         returnToWindowBehind(); // the window behind it is now in front
-        showNextInQueue();
-    } else {
-        leaveQueue(); // if the next window has waited for this window, it can now appear
     }
 
-    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
+    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
+    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {
