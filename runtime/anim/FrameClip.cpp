@@ -26,7 +26,6 @@ void FrameClip::goToFrame(int frame) {
     frameIndex_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
     elapsed_ = fps_ > 0 ? ticks(frameIndex_ / fps_) : 0;
     ended_ = false;
-    wasRemovedOrRestarted_ = true; // if a listener of COMPLETE calls this function, advance() must not change the picture again
     showCurrentFrame();
 }
 
@@ -41,35 +40,28 @@ void FrameClip::advance(Ticks time) {
     if (!playing_) return;
     elapsed_ += time;
 
-    // Check whether the clip has reached its end. A clip without pictures has the duration 0. It also sends COMPLETE, because the
-    // game may be waiting for this event.
+    // At its end, the clip starts again or stops. A clip without pictures has the duration 0 and stops immediately.
     const Ticks duration = ticks(totalSeconds());
-    while (elapsed_ >= duration) {
-        // If the clip does not loop, stop at the last picture.
+    const bool hasReachedEnd = elapsed_ >= duration;
+    if (hasReachedEnd) {
         const bool startsAgain = loop_ && duration > 0;
-        if (!startsAgain) {
+        if (startsAgain) {
+            elapsed_ %= duration;
+        } else {
             playing_ = false;
-            ended_ = true;
-            frameIndex_ = std::max(frameCount() - 1, 0);
-            showCurrentFrame();
-            dispatch(COMPLETE);
-            return;
+            ended_ = true; // play() then starts with the first picture
         }
-
-        // Otherwise, continue from the beginning.
-        elapsed_ -= duration;
-        wasRemovedOrRestarted_ = false;
-        dispatch(COMPLETE); // a listener may stop, remove, restart or dispose of the clip
-        if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
 
     // Show the picture for the current time. For example, after 0.5 s at 10 pictures per second, this is the picture with the
-    // index 5.
+    // index 5. A clip that has stopped shows its last picture.
     constexpr double roundingTolerance = 1e-6;
-    const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));
-    if (frame == frameIndex_) return;
-    frameIndex_ = frame;
+    const int lastFrame = std::max(frameCount() - 1, 0);
+    frameIndex_ = std::min(int(seconds(elapsed_) * fps_ + roundingTolerance), lastFrame);
     showCurrentFrame();
+
+    // Tell the game. This must be the last step, because a listener may restart or dispose of the clip.
+    if (hasReachedEnd) dispatch(COMPLETE);
 }
 
 } // namespace rt

@@ -162,14 +162,11 @@ void Tween::setEndValue(std::size_t property, double end) {
     if (property < properties_.size()) properties_[property].endValue = end;
 }
 
-// Makes this tween like a new one, so that the game can use it again for another animation. After this call, the tween has no
-// properties and no callbacks. A callback of this tween may call this function too. The old animation then ends directly after
-// the callback.
+// Makes this tween like a new one, so that the game can use it again for another animation. The caller then adds the new
+// properties and callbacks.
 void Tween::clearAndRestart(double seconds, Ease ease) {
-    wasRemovedOrRestarted_ = true; // tells advance() to end the old animation
-
-    // Remove the callbacks and properties. releaseLater() keeps them in memory until the end of the game step, because one of
-    // them may be running now.
+    // Remove the old properties and callbacks. A callback may call this function while it runs, so its memory is freed later, at
+    // the end of the game step.
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
 
@@ -203,28 +200,27 @@ double Tween::progress() const {
 // A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
 // tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
 void Tween::advance(Ticks time) {
-    if (finished_ || !targetRef_) return; // `targetRef_` is false if the target no longer exists
+    if (finished_ || !targetRef_.isAlive()) return;
 
-    // Wait until the delay is over. If it ends exactly now, the animation begins in the next step. Only a tween without a
-    // duration already runs now.
-    elapsed_ += time; // negative during the delay
-    const bool beginsInNextStep = elapsed_ == 0 && duration_ > 0;
-    if (elapsed_ < 0 || beginsInNextStep) return;
+    elapsed_ += time;          // negative during the delay
+    if (elapsed_ <= 0) return; // the delay is not over yet
 
-    // From here on, the tween calls functions of the game. Each of them may remove or restart the tween, or dispose of its
-    // target. wasStopped() then returns true.
-    wasRemovedOrRestarted_ = false;
+    // The animation begins.
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
-        if (wasStopped()) return;
+        if (wasStoppedByCallback()) return;
     }
-    runGuarded("tween", [this] { updateProperties(); });
-    if (wasStopped()) return;
-    if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (wasStopped() || !hasFinishedAllRuns()) return;
 
-    // The animation is over. Its last callback can have an owner, and is not called if this owner no longer exists.
+    // Continue the animation.
+    runGuarded("tween", [this] { updateProperties(); });
+    if (wasStoppedByCallback()) return;
+    if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
+    if (wasStoppedByCallback()) return;
+
+    // If the animation is over, call its last callback. This callback can have an owner, and is not called if this owner no
+    // longer exists.
+    if (!hasFinishedAllRuns()) return;
     finished_ = true; // before the callback, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
     if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
@@ -249,7 +245,7 @@ void Tween::updateProperties() {
     const double ratio = easedProgress(ease_, runsBackwards() ? 1 - progress() : progress());
     // Changing a property calls its setter. The setter may add properties, remove the tween from its clock or dispose of the
     // target.
-    for (std::size_t i = 0; i < properties_.size() && !wasStopped(); ++i) properties_[i].change(ratio);
+    for (std::size_t i = 0; i < properties_.size() && !wasStoppedByCallback(); ++i) properties_[i].change(ratio);
 }
 
 } // namespace rt
