@@ -424,6 +424,7 @@ void App::finishExit() {
     dispatch(EXITING);
 }
 
+void App::recreateGraphicsContext() { renderer().recreateGraphicsContext(); }
 void App::stopEngine() { engineRuns_ = false; }
 void App::startEngine() { engineRuns_ = true; }
 void App::setRunsInBackground(bool on) { runsInBackground_ = on; }
@@ -479,11 +480,8 @@ void App::close() {
     exit();
 }
 
-void App::recreateGraphicsContext() { renderer().recreateGraphicsContext(); }
-
-// Called before the program ends. Tests also call this function before they start the game again in the same process. The order
-// of the steps matters: first end the callbacks, then the display objects that the callbacks use, and then the services that both
-// use.
+// Called before the program ends. Tests also call this function before they start the game again in the same process. Ends the
+// callbacks first, then the display objects that the callbacks use, and then the services that both use.
 void shutDown() {
     App& ending = app();
     if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk

@@ -27,20 +27,15 @@ void closeIfOpen(int& descriptor) {
 // other. Returns false and sets `errno` if the call fails.
 template <class Call>
 bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
-    // A socket's path is limited to 107 bytes, but the folder's path may be longer. So open the folder and use the short path
-    // "/proc/self/fd/NUMBER", which leads to the same folder.
+    // The path of a socket file must be shorter than 108 bytes, but the folder's path may be longer. So open the folder. Linux
+    // then offers a short path to the same folder: "/proc/self/fd/NUMBER".
     const int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (folderDescriptor < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
 
-    // Make the call. If the caller could not create a socket, `socket` is negative. Then skip the call and do not change `errno`.
-    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-
-    // Close the folder. This may change `errno`, so restore it afterwards.
-    const int callError = errno;
-    ::close(folderDescriptor);
-    errno = callError;
+    const bool succeeded = bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    ::close(folderDescriptor); // always succeeds, so it does not change `errno`
     return succeeded;
 }
 
@@ -74,7 +69,9 @@ InstanceSocket::Arguments unpackArguments(std::string_view message) {
 InstanceSocket::InstanceSocket(const std::string& folder)
     : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
-    if (callForSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0) return;
+    const bool isListening = listeningSocket_ >= 0 && callForSocketFile(::bind, listeningSocket_, folder) &&
+                             ::listen(listeningSocket_, SOMAXCONN) == 0;
+    if (isListening) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);
 }

@@ -175,7 +175,10 @@ void Dispatcher::callOwnListeners(Event& event) {
     const std::size_t count = listeners->list.size(); // listeners that are added from now on do not receive this event
     for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
         Listeners::Listener& listener = *listeners->list[i];
-        if (!listener.owner.isAlive()) listeners->markAsRemoved(listener);
+        if (!listener.owner.isAlive()) {
+            listeners->markAsRemoved(listener); // endDispatch() deletes the listener
+            continue;
+        }
         if (!listener.isListeningTo(event.type)) continue;
 
         // Call the listener. If it throws an exception, log the exception and continue with the next listener.

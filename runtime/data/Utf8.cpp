@@ -29,7 +29,7 @@ constexpr MultiByteFormat multiByteFormats[] = {
 };
 
 // Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
-// four bytes. Returns U+FFFD if the bytes are invalid.
+// four bytes. If one of these bytes is invalid, returns U+FFFD.
 char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const auto isBetween = [](unsigned byte, unsigned min, unsigned max) { return byte >= min && byte <= max; };
@@ -42,14 +42,15 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto* const format =
         std::ranges::find_if(multiByteFormats, [&](const auto& f) { return isBetween(first, f.minFirst, f.maxFirst); });
     if (format == std::end(multiByteFormats)) return replacementCharacter;
-    if (!isBetween(byteAt(position), format->minSecond, format->maxSecond)) return replacementCharacter;
 
     // Put the character together. The first byte contains its highest bits, and each following byte contains 6 more bits. For
     // example, the bytes 0xC3 0xA9 are an "é": 0x03 << 6 | 0x29 is 0xE9, the number of this character.
     char32_t character = first & format->characterBits;
     for (int i = 0; i < format->followingBytes; ++i) {
-        if (!isBetween(byteAt(position), 0x80, 0xBF)) return replacementCharacter;
-        character = character << 6 | (byteAt(position) & 0x3F);
+        const unsigned byte = byteAt(position);
+        const bool isValid = i == 0 ? isBetween(byte, format->minSecond, format->maxSecond) : isBetween(byte, 0x80, 0xBF);
+        if (!isValid) return replacementCharacter; // the next character begins at the invalid byte
+        character = character << 6 | (byte & 0x3F);
         ++position;
     }
     return character;
@@ -76,6 +77,21 @@ void appendCharacter(std::string& text, char32_t c) {
     } else {
         text += {char(0xF0 | c >> 18), char(0x80 | (c >> 12 & 0x3F)), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
     }
+}
+
+// Converts a UTF-8 text to UTF-16. UTF-16 stores a character above U+FFFF as two numbers, which contain 10 bits each.
+std::u16string toUtf16(std::string_view text) {
+    std::u16string result;
+    for (std::size_t position = 0; position < text.size();) {
+        const char32_t character = nextCharacter(text, position);
+        if (character <= 0xFFFF) {
+            result += char16_t(character);
+        } else {
+            const char32_t bits = character - 0x10000;
+            result += {char16_t(0xD800 + (bits >> 10)), char16_t(0xDC00 + (bits & 0x3FF))};
+        }
+    }
+    return result;
 }
 
 std::string mapCharacters(std::string_view text, gunichar (*change)(gunichar)) {
@@ -128,21 +144,6 @@ std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_
 
 // Returns true if `a` comes before `b` when texts are sorted by their UTF-16 code units. Some servers sort texts in this order.
 // The texts `a` and `b` themselves are in UTF-8.
-bool lessUtf16(std::string_view a, std::string_view b) {
-    // UTF-16 stores a character above U+FFFF as two code units, and the first one is below 0xE000. So the characters from U+E000
-    // to U+FFFF come after all others, and get the highest sort keys.
-    const auto sortKey = [](char32_t c) { return c >= 0xE000 && c <= 0xFFFF ? c + 0x110000 : c; };
-
-    // Compare the texts character by character. The first difference decides.
-    std::size_t positionA = 0, positionB = 0;
-    while (positionA < a.size() && positionB < b.size()) {
-        const char32_t characterA = nextCharacter(a, positionA), characterB = nextCharacter(b, positionB);
-        if (characterA != characterB) return sortKey(characterA) < sortKey(characterB);
-    }
-
-    // There is no difference. If `a` is shorter than `b`, it comes first.
-    const bool isStartOfB = positionA >= a.size() && positionB < b.size();
-    return isStartOfB;
-}
+bool lessUtf16(std::string_view a, std::string_view b) { return toUtf16(a) < toUtf16(b); }
 
 } // namespace rt::utf8

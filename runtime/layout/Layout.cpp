@@ -86,11 +86,13 @@ Placement placementOf(const Matrix& m, Point origin = {}) {
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return {position.x, position.y, scaleX, scaleY, rotation};
 
-    // A mirrored element can be described in two ways: with a negative scaleY, or with a negative scaleX and the opposite
-    // rotation. Choose the smaller rotation, so that an element that is only mirrored from left to right is not rotated.
-    const double oppositeRotation = rotation > 0 ? rotation - 180 : rotation + 180;
-    if (std::abs(rotation) <= std::abs(oppositeRotation)) return {position.x, position.y, scaleX, -scaleY, rotation};
-    return {position.x, position.y, -scaleX, scaleY, oppositeRotation};
+    // One scale of a mirrored element is negative. If the x axis points to the right, this is scaleY.
+    const bool pointsLeft = std::abs(rotation) > 90;
+    if (!pointsLeft) return {position.x, position.y, scaleX, -scaleY, rotation};
+
+    // Otherwise, it is scaleX. The negative scaleX already turns the x axis by 180 degrees, so only the rest is the rotation. For
+    // example, an element that is mirrored from left to right is not rotated.
+    return {position.x, position.y, -scaleX, scaleY, rotation > 0 ? rotation - 180 : rotation + 180};
 }
 
 // Returns a length such as the font size, multiplied by `scale`. `fallback` is the length if the property is missing.
@@ -133,43 +135,45 @@ TextFormat readTextFormat(pugi::xml_node text, double scale) {
     return format;
 }
 
-// The lines of a text in the drawing.
-struct TextLines {
+// A line of a text in the drawing.
+struct TextLine {
     std::string text;
-    std::vector<double> baselines; // the y coordinate of each line
+    double baseline; // the y coordinate on which the letters stand
 };
 
-// Called when a text of a layout is loaded. Appends the text inside the element `node` to `lines`. In the drawing, each line is a
-// <tspan> element. A <tspan> element can also give a few words another style. For example, this text has two lines:
+// Called when a text of a layout is loaded. Appends the text inside the element `node` to the last line, and adds the lines that
+// begin inside this element. For example, this text has the lines "Hello," and "my friend":
 //
-//   <text y="20">
+//   <text>
 //     <tspan x="0" y="20">Hello,</tspan>
 //     <tspan x="0" y="40">my <tspan fill="red">friend</tspan></tspan>
 //   </text>
-//
-// The result is the text "Hello,\nmy friend" with the baselines 20 and 40. A baseline is the line on which the letters stand.
-// Before the first call, `lines` must already contain a baseline for the first line.
-void appendLines(pugi::xml_node node, TextLines& lines) {
+void appendLines(pugi::xml_node node, std::vector<TextLine>& lines) {
     for (const auto part : node.children()) {
         // Append the text that stands directly in this element. Only a <tspan> element can contain further text.
-        if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
+        if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.back().text += part.value();
         if (std::string_view(part.name()) != "tspan") continue;
 
-        // Find the baseline of the <tspan> element. "y" is its y coordinate. "dy" is its distance from the last baseline. Without
-        // both, the baseline stays the same.
-        const double lastBaseline = lines.baselines.back();
+        // If the <tspan> element has its own position, it begins a new line. Otherwise, it only changes the style of a few words.
+        // "y" is the line's baseline, and "dy" is its distance from the last baseline.
+        const double lastBaseline = lines.back().baseline;
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
+        const bool beginsNewLine = part.attribute("x") || baseline != lastBaseline;
+        if (beginsNewLine) lines.push_back({"", baseline});
 
-        const bool hasOwnPlace = part.attribute("x") || baseline != lastBaseline;
-        if (lines.text.empty()) { // the element begins the first line, which already has an entry in `baselines`
-            lines.baselines.back() = baseline;
-        } else if (hasOwnPlace) { // the element begins another line
-            lines.text += '\n';
-            lines.baselines.push_back(baseline);
-        } // otherwise, it continues the current line in another style
         appendLines(part, lines);
     }
+}
+
+// Returns the lines of a <text> element. There is always at least one line.
+std::vector<TextLine> readLines(pugi::xml_node text) {
+    std::vector<TextLine> lines = {{"", svg::numberProperty(text, "y")}};
+    appendLines(text, lines);
+
+    // If the text begins with a <tspan> element, this element has begun another line. So remove the empty lines above the text.
+    while (lines.size() > 1 && lines.front().text.empty()) lines.erase(lines.begin());
+    return lines;
 }
 
 class SvgLayout final : public Layout {
@@ -363,32 +367,30 @@ private:
 
         const double textScale = placementOf(textPlace).scaleY;
         child.format = readTextFormat(parts.text, textScale);
-        TextLines lines{.text = {}, .baselines = {svg::numberProperty(parts.text, "y")}};
-        appendLines(parts.text, lines);
-        child.text = lines.text;
+        const std::vector<TextLine> lines = readLines(parts.text);
+        for (const TextLine& line : lines) child.text += (child.text.empty() ? "" : "\n") + line.text;
         setLineSpacing(child.format, lines, textScale);
         if (parts.box) {
             const double boxTop = boxPlace.apply({0, box.y}).y;
-            const double firstBaseline = textPlace.apply({0, lines.baselines.front()}).y;
-            setVerticalAlign(child, lines, firstBaseline - boxTop);
+            const double firstBaseline = textPlace.apply({0, lines.front().baseline}).y;
+            setVerticalAlign(child, lines.size(), firstBaseline - boxTop);
         }
         readTextEffects(child, node, parts.text, textScale);
     }
 
-    static void setLineSpacing(TextFormat& format, const TextLines& lines, double textScale) {
-        if (lines.baselines.size() < 2) return;
-        const double gaps = double(lines.baselines.size()) - 1;
-        const double distance = (lines.baselines.back() - lines.baselines.front()) * textScale / gaps;
+    static void setLineSpacing(TextFormat& format, const std::vector<TextLine>& lines, double textScale) {
+        if (lines.size() < 2) return;
+        const double gaps = double(lines.size()) - 1;
+        const double distance = (lines.back().baseline - lines.front().baseline) * textScale / gaps;
         format.extraLineSpacing = distance - format.size * LineMetrics::lineHeight;
     }
 
     // An SVG file does not contain the vertical alignment of a text. Finds out whether the free space in the box is mostly above
     // or below the lines. `firstBaseline` is the distance from the top of the box to the baseline of the first line.
-    static void setVerticalAlign(LayoutChild& child, const TextLines& lines, double firstBaseline) {
+    static void setVerticalAlign(LayoutChild& child, std::size_t lineCount, double firstBaseline) {
         TextFormat& format = child.format;
-        const double lineCount = double(lines.baselines.size());
-        const double freeHeight =
-            child.height - lineCount * (format.size * LineMetrics::lineHeight) - (lineCount - 1) * format.extraLineSpacing;
+        const double freeHeight = child.height - double(lineCount) * (format.size * LineMetrics::lineHeight) -
+                                  double(lineCount - 1) * format.extraLineSpacing;
         const double freeHeightAbove = firstBaseline - format.size * LineMetrics::ascent;
         const double shareAbove = freeHeight > 0 ? freeHeightAbove / freeHeight : 0.5;
         format.verticalAlign = shareAbove < 0.25 ? Align::Top : shareAbove > 0.75 ? Align::Bottom : Align::Center;

@@ -221,31 +221,32 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     return effects;
 }
 
-// Returns the area that a drawing covers together with its filter. For example, a shadow makes this area larger.
-// - area: the area that the drawing covers without the filter
-// - place: converts the filter's coordinates to the coordinates of `area` and of the result
-Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
-    // The factor by which `place` enlarges lengths. It is the square root of the factor by which `place` enlarges areas.
-    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
+// Returns the area that a drawing covers together with its filter. For example, a shadow makes this area larger. `area` is the
+// area without the filter. The filter has its own coordinates, and `filterToArea` converts them to the coordinates of `area`.
+Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& filterToArea) {
+    // A filter puts several copies of the drawing on top of each other, for example the drawing itself and its shadow.
+    const std::vector<FilterResult> copies = imagesOf(filter);
 
-    // A filter puts several copies of the drawing on top of each other, for example the drawing itself and its shadow. Find the
-    // rectangle that contains all copies.
+    // Filters that also paint a rectangle in one colour are not supported, because the game's drawings do not use them.
+    if (std::ranges::any_of(copies, &FilterResult::isRectangleOfOneColor)) return area;
+
+    // The factor by which `filterToArea` enlarges lengths. It is the square root of the factor for areas.
+    const double scale = std::sqrt(std::abs(filterToArea.a * filterToArea.d - filterToArea.b * filterToArea.c));
+
+    // Find the rectangle that contains all copies.
     Rect bounds;
-    for (const FilterResult& image : imagesOf(filter)) {
-        // Ignore filters that also paint a rectangle in one colour. The game's drawings do not use them.
-        if (image.isRectangleOfOneColor()) return area;
-
+    for (const FilterResult& copy : copies) {
         // A copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
         constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
-        const double growthX = (image.blurX * blurReach + image.spread) * scale;
-        const double growthY = (image.blurY * blurReach + image.spread) * scale;
+        const double growthX = (copy.blurX * blurReach + copy.spread) * scale;
+        const double growthY = (copy.blurY * blurReach + copy.spread) * scale;
 
         // The filter may also have moved the copy, for example a shadow.
-        const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
+        const Point offset = filterToArea.apply({copy.offsetX, copy.offsetY}) - filterToArea.apply({0, 0});
         bounds = bounds.united(
             {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
-    return bounds.intersected(filterRegion(filter, area, place)); // a filter draws nothing outside its region
+    return bounds.intersected(filterRegion(filter, area, filterToArea)); // a filter draws nothing outside its region
 }
 
 } // namespace rt::svg

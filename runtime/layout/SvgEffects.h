@@ -16,7 +16,7 @@ struct FilterEffect : TextEffect {
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter);
 
 // Returns the area that a drawing covers after the filter has been applied. `area` is the area that the drawing covers without
-// the filter. `place` converts the filter's units to the units of `area`.
-Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place);
+// the filter. `filterToArea` converts the filter's coordinates to the coordinates of `area`.
+Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& filterToArea);
 
 } // namespace rt::svg

@@ -74,8 +74,8 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 // The latest progress of a transfer. A progress message reads these values when the game's thread receives the message, not when
 // the message is sent. So the message always reports the latest progress.
 struct TransferProgress {
-    std::atomic<double> received = 0, total = 0;   // bytes
-    std::atomic<bool> hasMessageInMailbox = false; // true if the mailbox already contains a progress message for this transfer
+    std::atomic<double> received = 0, total = 0; // bytes
+    std::atomic<bool> isMessagePending = false;  // true if a progress message of this transfer has not been delivered yet
 };
 
 struct Transfers::Transfer {
@@ -421,16 +421,18 @@ int Transfers::millisecondsUntilTimeout() const {
 void Transfers::reportProgress(Transfer& transfer) {
     const std::shared_ptr<TransferProgress>& progress = transfer.latestProgress;
 
-    // Send nothing if there is no new data. Also send nothing if the last message has not been delivered yet. That message reads
-    // the progress when it is delivered, so it also reports the new data.
     const bool hasNewData = progress->received != 0 && progress->received != transfer.reportedBytes;
-    if (!hasNewData || progress->hasMessageInMailbox) return;
+    if (!hasNewData) return;
 
-    // Send the message. The game's thread later runs the function that is passed to post().
-    progress->hasMessageInMailbox = true;
+    // If the last message has not been delivered yet, no new message is needed: each message reads `progress` when it is
+    // delivered, so it reports the latest data.
+    if (progress->isMessagePending) return;
+
+    // Send a message. The game's thread later runs the function that is passed to post().
+    progress->isMessagePending = true;
     transfer.reportedBytes = progress->received;
     mailbox::post([onProgress = listener_.onProgress, id = transfer.id, progress] {
-        progress->hasMessageInMailbox = false; // the next message may be sent
+        progress->isMessagePending = false;
         onProgress(id, progress->received, progress->total);
     });
 }

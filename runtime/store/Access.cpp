@@ -8,8 +8,17 @@ namespace fs = std::filesystem;
 namespace rt {
 namespace {
 
-// Returns true if the player cannot create files in `folder`, or if `folder` is not a folder.
-bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; }
+// Returns true if the game can create files in `folder`. Returns false if `folder` is not a folder.
+bool isWritable(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) == 0; }
+
+// Returns true if the game can create files in `folder`, or can create this folder if it does not exist yet. `folder` must be an
+// absolute path.
+bool canUseOrCreate(const fs::path& folder) {
+    std::error_code ignored;
+    const bool isNameTaken = fs::exists(fs::symlink_status(folder, ignored)); // by a folder, a file or a broken link
+    if (isNameTaken) return isWritable(folder);
+    return canUseOrCreate(folder.parent_path()); // ends at "/", which always exists
+}
 
 } // namespace
 
@@ -17,22 +26,16 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 // no write permission, or an empty text if there is no such folder. Checks `root`, its subfolder `path` and all folders inside
 // `path`.
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
+    if (!canUseOrCreate(fs::absolute(root))) return root;
+
+    // Check the subfolder. It may not exist yet.
     std::error_code error; // with this parameter, the functions below throw no exceptions
-
-    // Check `root`. If it does not exist yet, the game will create it, and must be able to write to the nearest folder above it
-    // that exists. A broken link with the same name also counts as existing, because the game could not create the folder.
-    fs::path existing = root;
-    while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
-    const bool canUseRoot = !isUnwritable(existing);
-    if (!canUseRoot) return root;
-
-    // Check the subfolder.
     const fs::path subfolder = fs::path(root) / path;
-    if (fs::exists(subfolder, error) && isUnwritable(subfolder)) return subfolder;
+    if (fs::exists(subfolder, error) && !isWritable(subfolder)) return subfolder;
 
     // Check all folders inside the subfolder.
     for (fs::recursive_directory_iterator entry(subfolder, error), end; !error && entry != end; entry.increment(error))
-        if (entry->is_directory(error) && isUnwritable(entry->path())) return entry->path();
+        if (entry->is_directory(error) && !isWritable(entry->path())) return entry->path();
     return {};
 }
 
