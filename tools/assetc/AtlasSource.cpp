@@ -145,17 +145,18 @@ AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit)
     return picture;
 }
 
-// Draws all regions of the atlas, usually with `scale` pixels per game unit. If the regions do not fit on the texture, the caller
-// tries again with a `shrinkFactor` below 1.
+// Draws all regions of the atlas.
+// - scale: the usual number of pixels per game unit
+// - shrinkFactor: 1, or less than 1 if the regions would otherwise not fit on the texture
 std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
     // Draw the regions on all processor cores at the same time.
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
-        // A region with density 2 gets twice as many pixels per game unit as usual (`scale`), so that it looks sharper. The atlas
-        // contains the density, so that the game can still show the region in its normal size.
+        // A region with the density 2 has twice as many pixels per game unit as usual, so it looks sharper.
         const double density = regions_[i].density * shrinkFactor;
-        drawn[i] = drawRegion(regions_[i], scale * density);
-        drawn[i]->setDensity(density);
+        const double pixelsPerUnit = scale * density;
+        drawn[i] = drawRegion(regions_[i], pixelsPerUnit);
+        drawn[i]->setDensity(density); // the game needs the density to show the region in its normal size
     });
 
     // Each drawing must be visible in at least one region. An animated drawing has one region for each frame, and some of these
@@ -174,11 +175,12 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
 }
 
 // Draws everything that belongs on the texture of the atlas: the regions, and one picture with the letters of each bitmap font.
-// `scale` is the number of pixels per game unit.
+// - scale: the usual number of pixels per game unit
+// - shrinkFactor: 1, or less than 1 if the pictures would otherwise not fit on the texture. Only the regions become smaller
 std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
     std::vector<AtlasPicture> pictures = drawRegions(scale, shrinkFactor);
 
-    // Do not shrink or trim the pictures of fonts, because the font's descriptor contains the position of each letter.
+    // The pictures of fonts always keep their size, because the font's descriptor contains the position of each letter.
     for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).picture;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());

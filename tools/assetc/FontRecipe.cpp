@@ -28,31 +28,30 @@ rt::Color parseColor(const rt::Value& value) {
 // Reads the description of a bitmap font from a JSON file. The letters of this font are later drawn into a texture. Throws a
 // Fault if the file is invalid or incomplete.
 FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().string()) {
-    // Read the JSON file. If it is invalid, parse() replaces the text in `error` with the reason.
-    std::string error = "the keys \"atlas\", \"size\" and \"letters\" are required";
-    const std::optional<rt::Value> recipe = rt::json::parse(readFile(file), &error);
+    // Read the JSON file.
+    std::string error;
+    const std::optional<rt::Value> json = rt::json::parse(readFile(file), &error);
+    if (!json) throw Fault(fmt::format("{}: {}", file.string(), error));
+    const rt::Value& recipe = *json;
 
     // Read which letters the font contains, and how they look.
-    if (recipe) {
-        atlas_ = (*recipe)["atlas"].text(); // name of the texture that will contain the letters
-        letters_ = rt::utf8::decode((*recipe)["letters"].text());
-        format_ = {(*recipe)["font"].text("FontLat"), (*recipe)["size"].number(), parseColor((*recipe)["color"])};
-        format_.weight = (*recipe)["weight"].integer();
-        format_.wrap = false; // no line breaks, because each letter is drawn alone
-    }
-
-    // Stop if the file is invalid or a required key is missing. Below this line, `recipe` always has a value.
-    if (atlas_.empty() || letters_.empty() || format_.size <= 0) throw Fault(fmt::format("{}: {}", file.string(), error));
+    atlas_ = recipe["atlas"].text(); // name of the texture that will contain the letters
+    letters_ = rt::utf8::decode(recipe["letters"].text());
+    format_ = {recipe["font"].text("FontLat"), recipe["size"].number(), parseColor(recipe["color"])};
+    format_.weight = recipe["weight"].integer();
+    format_.wrap = false; // no line breaks, because each letter is drawn alone
+    if (atlas_.empty() || letters_.empty() || format_.size <= 0)
+        throw Fault(fmt::format("{}: the keys \"atlas\", \"size\" and \"letters\" are required", file.string()));
 
     // Add an outline around the letters if the file describes one.
-    if (const rt::Value outline = (*recipe)["outline"]; outline.exists()) {
+    if (const rt::Value outline = recipe["outline"]; outline.exists()) {
         rt::TextEffect effect{rt::TextEffect::Kind::Outline, parseColor(outline["color"])};
         effect.blurX = effect.blurY = outline["width"].number(); // for an outline, this is its width
         effects_.push_back(effect);
     }
 
     // Add a shadow if the file describes one. Its default opacity is 1.
-    if (const rt::Value shadow = (*recipe)["shadow"]; shadow.exists()) {
+    if (const rt::Value shadow = recipe["shadow"]; shadow.exists()) {
         rt::TextEffect effect{rt::TextEffect::Kind::Shadow, parseColor(shadow["color"]), shadow["alpha"].number(1)};
         effect.blurX = effect.blurY = shadow["blur"].number();
         effect.distance = shadow["distance"].number();

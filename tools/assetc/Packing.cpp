@@ -1,7 +1,8 @@
 #include "Packing.h"
 
 #include <algorithm>
-#include <numeric>
+#include <functional>
+#include <utility>
 
 namespace assetc {
 
@@ -68,40 +69,45 @@ private:
     int height_ = 0;
 };
 
+// Places all cells on a sheet that is `width` pixels wide. No cell may be wider than the sheet. Returns the height that the sheet
+// needs.
+int placeCells(std::vector<Cell>& cells, int width) {
+    // Begin with the highest cells, because this leaves less empty space between the cells.
+    std::vector<Cell*> highestFirst;
+    for (Cell& cell : cells) highestFirst.push_back(&cell);
+    std::ranges::stable_sort(highestFirst, std::greater(), [](const Cell* cell) { return std::pair(cell->height, cell->width); });
+
+    Skyline skyline(width);
+    for (Cell* cell : highestFirst) skyline.placeCell(*cell); // puts the cell as far up as possible
+    return skyline.height();
+}
+
 } // namespace
 
 // Finds a place on a texture for each picture. A cell is the space for one picture. Sets the position of each cell, and returns
 // the size of the texture in pixels. No side of the texture is longer than `largest`. If the cells do not fit, both sides of the
 // returned size are 0.
 SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
-    // The texture must be at least as wide as the widest cell.
+    // List the widths that the texture could have, from the widest cell to `largest`. If the widest cell is wider than `largest`,
+    // there are none.
     int widest = 1;
     for (const Cell& cell : cells) widest = std::max(widest, cell.width);
-
-    // Sort the cells by height, because this leaves less empty space between them.
-    std::vector<std::size_t> order(cells.size()); // indexes of the cells, the highest cell first
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
-        return std::pair(cells[a].height, cells[a].width) > std::pair(cells[b].height, cells[b].width);
-    });
-
-    // Choose the widths that the texture could have. If the widest cell is wider than `largest`, there are none.
     std::vector<int> widths;
     const int step = std::max(8, largest / 128);
     for (int width = widest; width < largest; width += step) widths.push_back(width);
     if (widest <= largest) widths.push_back(largest);
 
-    // Place all cells once for each of these widths. Keep the arrangement with the smallest texture.
+    // Try each of these widths. Keep the arrangement with the smallest texture.
     SheetSize best;
-    std::vector<Cell> placed = cells;
     for (const int width : widths) {
-        Skyline skyline(width);
-        for (const std::size_t i : order) skyline.placeCell(placed[i]);
-        if (skyline.height() > largest) continue; // the texture would be too high
+        std::vector<Cell> placedCells = cells;
+        const int height = placeCells(placedCells, width);
+        if (height > largest) continue; // the texture would be too high
         const bool isFirst = best.width == 0;
-        if (!isFirst && long(width) * skyline.height() >= long(best.width) * best.height) continue;
-        best = {width, skyline.height()};
-        cells = placed; // returns the positions to the caller
+        const bool isSmaller = long(width) * height < long(best.width) * best.height;
+        if (!isFirst && !isSmaller) continue;
+        best = {width, height};
+        cells = placedCells;
     }
     return best;
 }

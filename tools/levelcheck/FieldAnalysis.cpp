@@ -91,18 +91,19 @@ void FieldAnalysis::markFillable(int row, int column) {
         if (canPiecesSlideInto(row + 1, side)) markFillable(row + 1, side);
 }
 
-// Returns true if the player can make a match at this cell. A match consists of three equal pieces in a row or column.
+// Returns true if the player can make a match at this cell at some time during the level. A match needs three cells in a row or
+// column that can contain pieces. It does not matter which pieces are there now, because new pieces keep falling.
 bool FieldAnalysis::canMatchAt(int row, int column) const {
-    // Returns true if the cell can contain a piece that takes part in a match.
-    const auto canMatch = [this](int r, int c) {
+    // New pieces must be able to reach the cell. If an obstacle covers the cell, the player must be able to remove it.
+    const auto canHoldPiece = [this](int r, int c) {
         return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && canUncover(r, c);
     };
 
-    // The match can begin at this cell, or one or two cells before it. Try each of these places, first in the row, and then in
-    // the column.
+    // The three cells can begin at this cell, or one or two cells before it.
     for (int start = -2; start <= 0; ++start) {
-        if (canMatch(row, column + start) && canMatch(row, column + start + 1) && canMatch(row, column + start + 2)) return true;
-        if (canMatch(row + start, column) && canMatch(row + start + 1, column) && canMatch(row + start + 2, column)) return true;
+        const int left = column + start, top = row + start;
+        if (canHoldPiece(row, left) && canHoldPiece(row, left + 1) && canHoldPiece(row, left + 2)) return true;
+        if (canHoldPiece(top, column) && canHoldPiece(top + 1, column) && canHoldPiece(top + 2, column)) return true;
     }
     return false;
 }

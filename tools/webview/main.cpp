@@ -159,19 +159,19 @@ void Page::takeKeyboardFocus() {
     gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(own));
 }
 
-// Shows the page at a certain position in the game's window. Called for the command "place WINDOW X Y WIDTH HEIGHT". `words`
-// contains the rest of the command, after "place".
+// Shows the page. Called for the command "place WINDOW X Y WIDTH HEIGHT". `words` contains the rest of the command, after
+// "place".
 void Page::placeWindow(std::istream& words) {
-    // Read the command. WINDOW is the game's window.
+    // Read the command. WINDOW is the game's window. If it is 0, the page gets a separate window.
     Window parent = 0;
     int x = 0, y = 0, width = 0, height = 0;
     words >> parent >> x >> y >> width >> height;
 
     if (!window_) openWindow(parent);
 
-    // Move and resize the window. The game sends pixels, but GTK expects larger units on screens with a high resolution.
+    // Move and resize the page. The game sends pixels, but GTK expects larger units on screens with a high resolution.
     const int scale = gtk_widget_get_scale_factor(window_);
-    if (isEmbedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale);
+    if (isEmbedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale); // the desktop places a separate window
     gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
     gtk_widget_show_all(window_);
 }
