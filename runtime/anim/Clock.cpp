@@ -49,7 +49,7 @@ struct Clock::Items {
     void remove(Match match) {
         for (Item& item : list) {
             if (item.removed || !match(item)) continue;
-            if (!item.isDead()) item.animatable->wasRemovedFromClock_ = true; // its own callback may have removed it
+            if (!item.isDead()) item.animatable->wasRemovedOrRestarted_ = true; // its own callback may have removed it
             item.removed = hasRemovedItems = true;
         }
         eraseRemoved();
@@ -60,7 +60,6 @@ struct Clock::Items {
         const Item& item = list[index];
         if (item.removed || item.isDead()) return;
         Animatable& animatable = *item.animatable;
-        animatable.wasRemovedFromClock_ = false;                // becomes true if a callback of the item removes it
         runGuarded("clock", [&] { animatable.advance(time); }); // may add items, so `item` is invalid from here on
     }
 
@@ -192,9 +191,10 @@ void DelayedCall::restart(double seconds) {
 void DelayedCall::advance(Ticks time) {
     elapsed_ += time;
 
-    // Run the callback if the delay is over. If the delay is shorter than a game step, run the callback several times, unless it
-    // removes this object from the clock.
-    while (elapsed_ >= period_ && !isFinished() && !wasRemovedFromClock_) {
+    // Run the callback if the delay is over. If the delay is shorter than a game step, run the callback several times. Stop when
+    // the callback has removed this object from its clock. The clock then sets `wasRemovedOrRestarted_` to true.
+    wasRemovedOrRestarted_ = false;
+    while (elapsed_ >= period_ && !isFinished() && !wasRemovedOrRestarted_) {
         elapsed_ -= period_; // the rest counts for the next call
         if (callsLeft_ != endless) --callsLeft_;
         runGuarded("delayed call", call_); // also catches exceptions

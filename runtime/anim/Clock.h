@@ -23,9 +23,9 @@ public:
 
 protected:
     friend class Clock;
-    // The clock sets this to false before it calls advance(), and to true when the item is removed. So advance() can check
-    // whether a callback has removed the item.
-    bool wasRemovedFromClock_ = false;
+    // Set to true when the item is removed from its clock, or when a tween or frame clip is restarted. If this happens in a
+    // callback that advance() has called, advance() returns early.
+    bool wasRemovedOrRestarted_ = false;
 };
 
 // Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
@@ -112,8 +112,7 @@ private:
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless
-    // True if a callback has removed or restarted the tween, or has disposed of its target.
-    bool wasStoppedByCallback() const { return wasRemovedFromClock_ || !started_ || !targetRef_; }
+    bool wasStopped() const { return wasRemovedOrRestarted_ || !targetRef_; }
     bool runsBackwards() const;
     void updateProperties();
 

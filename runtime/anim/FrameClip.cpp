@@ -26,6 +26,7 @@ void FrameClip::goToFrame(int frame) {
     frameIndex_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
     elapsed_ = fps_ > 0 ? ticks(frameIndex_ / fps_) : 0;
     ended_ = false;
+    wasRemovedOrRestarted_ = true; // if a listener of COMPLETE calls this function, advance() must not change the picture again
     showCurrentFrame();
 }
 
@@ -40,28 +41,35 @@ void FrameClip::advance(Ticks time) {
     if (!playing_) return;
     elapsed_ += time;
 
-    // At its end, the clip starts again or stops. A clip without pictures has the duration 0 and stops immediately.
+    // At its end, the clip sends COMPLETE, and stops or starts again. A clip without pictures has the duration 0 and ends
+    // immediately.
     const Ticks duration = ticks(totalSeconds());
-    const bool hasReachedEnd = elapsed_ >= duration;
-    if (hasReachedEnd) {
+    while (elapsed_ >= duration) {
+        // If the clip does not loop, stop at the last picture.
         const bool startsAgain = loop_ && duration > 0;
-        if (startsAgain) {
-            elapsed_ %= duration;
-        } else {
+        if (!startsAgain) {
             playing_ = false;
             ended_ = true; // play() then starts with the first picture
+            frameIndex_ = std::max(frameCount() - 1, 0);
+            showCurrentFrame();
+            dispatch(COMPLETE);
+            return;
         }
+
+        // Otherwise, continue from the beginning.
+        elapsed_ -= duration;
+        wasRemovedOrRestarted_ = false;
+        dispatch(COMPLETE); // a listener may stop, remove, restart or dispose of the clip
+        if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
 
     // Show the picture for the current time. For example, after 0.5 s at 10 pictures per second, this is the picture with the
-    // index 5. A clip that has stopped shows its last picture.
+    // index 5.
     constexpr double roundingTolerance = 1e-6;
-    const int lastFrame = std::max(frameCount() - 1, 0);
-    frameIndex_ = std::min(int(seconds(elapsed_) * fps_ + roundingTolerance), lastFrame);
+    const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));
+    if (frame == frameIndex_) return;
+    frameIndex_ = frame;
     showCurrentFrame();
-
-    // Tell the game. This must be the last step, because a listener may restart or dispose of the clip.
-    if (hasReachedEnd) dispatch(COMPLETE);
 }
 
 } // namespace rt

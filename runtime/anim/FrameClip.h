@@ -7,8 +7,8 @@
 
 namespace rt {
 
-// Shows several pictures one after the other. Add the clip to a Clock to make it run. After the last picture, the clip stops, or
-// starts again if it loops. Then it sends COMPLETE.
+// Shows several pictures one after the other. Add the clip to a Clock to make it run. After the last picture, the clip sends
+// COMPLETE. Then it starts again if it loops.
 class FrameClip : public Picture, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete";

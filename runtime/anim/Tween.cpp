@@ -165,6 +165,8 @@ void Tween::setEndValue(std::size_t property, double end) {
 // Makes this tween like a new one, so that the game can use it again for another animation. The caller then adds the new
 // properties and callbacks.
 void Tween::clearAndRestart(double seconds, Ease ease) {
+    wasRemovedOrRestarted_ = true; // if a callback of the old animation calls this function, advance() ends after the callback
+
     // Remove the old properties and callbacks. A callback may call this function while it runs, so its memory is freed later, at
     // the end of the game step.
     releaseLater(std::exchange(callbacks_, nullptr));
@@ -202,21 +204,28 @@ double Tween::progress() const {
 void Tween::advance(Ticks time) {
     if (finished_ || !targetRef_.isAlive()) return;
 
-    elapsed_ += time;          // negative during the delay
-    if (elapsed_ <= 0) return; // the delay is not over yet
+    // Wait until the delay is over. If it ends exactly now, the animation begins in the next step. Only a tween without a
+    // duration already begins now.
+    elapsed_ += time; // negative during the delay
+    const bool beginsInNextStep = elapsed_ == 0 && duration_ > 0;
+    if (elapsed_ < 0 || beginsInNextStep) return;
+
+    // From here on, the tween calls functions of the game. Each of them may remove or restart the tween, or dispose of its
+    // target. wasStopped() then returns true.
+    wasRemovedOrRestarted_ = false;
 
     // The animation begins.
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
-        if (wasStoppedByCallback()) return;
+        if (wasStopped()) return;
     }
 
     // Continue the animation.
     runGuarded("tween", [this] { updateProperties(); });
-    if (wasStoppedByCallback()) return;
+    if (wasStopped()) return;
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (wasStoppedByCallback()) return;
+    if (wasStopped()) return;
 
     // If the animation is over, call its last callback. This callback can have an owner, and is not called if this owner no
     // longer exists.
@@ -245,7 +254,7 @@ void Tween::updateProperties() {
     const double ratio = easedProgress(ease_, runsBackwards() ? 1 - progress() : progress());
     // Changing a property calls its setter. The setter may add properties, remove the tween from its clock or dispose of the
     // target.
-    for (std::size_t i = 0; i < properties_.size() && !wasStoppedByCallback(); ++i) properties_[i].change(ratio);
+    for (std::size_t i = 0; i < properties_.size() && !wasStopped(); ++i) properties_[i].change(ratio);
 }
 
 } // namespace rt

@@ -34,7 +34,8 @@ bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
 
-    const bool succeeded = bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    // If the caller could not create a socket, `socket` is negative. Then skip the call and do not change `errno`.
+    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     ::close(folderDescriptor); // always succeeds, so it does not change `errno`
     return succeeded;
 }
@@ -69,8 +70,7 @@ InstanceSocket::Arguments unpackArguments(std::string_view message) {
 InstanceSocket::InstanceSocket(const std::string& folder)
     : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
-    const bool isListening = listeningSocket_ >= 0 && callForSocketFile(::bind, listeningSocket_, folder) &&
-                             ::listen(listeningSocket_, SOMAXCONN) == 0;
+    const bool isListening = callForSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0;
     if (isListening) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);

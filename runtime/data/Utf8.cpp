@@ -29,7 +29,7 @@ constexpr MultiByteFormat multiByteFormats[] = {
 };
 
 // Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
-// four bytes. If one of these bytes is invalid, returns U+FFFD.
+// four bytes. If one of these bytes is invalid or missing, returns U+FFFD.
 char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const auto isBetween = [](unsigned byte, unsigned min, unsigned max) { return byte >= min && byte <= max; };

@@ -5,7 +5,6 @@
 #include "runtime/skeleton/Skeleton.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 namespace rt {
@@ -75,8 +74,9 @@ struct Armature::Pose {
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
-    static constexpr std::int64_t endless = std::numeric_limits<std::int64_t>::max();
-    std::int64_t repetitionsLeft = endless; // includes the current repetition
+    static constexpr int endless = 0;
+    int repetitionsLeft = endless; // includes the current repetition
+    bool wasPlayCalled = false;    // true if play() was called since the last event LOOP was sent
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
     bool isStateMissing = false;
@@ -134,6 +134,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     // Start from the beginning.
     state_ = stateName;
     playing_ = true;
+    pose.wasPlayCalled = true; // if a listener of the old animation has called this function, the old animation ends now
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
 
     // If there is no such state, only tell advance() to send the event COMPLETE.
@@ -146,8 +147,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     // Store the new animation.
     const Rig::State& state = found->second;
     pose.state = &state;
-    const int repetitions = times < 0 ? state.repetitions : times;
-    pose.repetitionsLeft = repetitions == 0 ? Pose::endless : repetitions;
+    pose.repetitionsLeft = times < 0 ? state.repetitions : times;
 
     // Remember the current pose, so that the bones move gradually from there into the animation.
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
@@ -389,11 +389,24 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
-// Called in every game step. Continues the figure's animation. `time` is the time since the last step.
+// Called when a repetition of the animation has ended, and sends the event LOOP. Returns false if a listener has stopped the
+// animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
+bool Armature::startNextRepetition() {
+    const bool isEndless = pose_->repetitionsLeft == Pose::endless;
+    if (!isEndless) --pose_->repetitionsLeft;
+    pose_->wasPlayCalled = false;
+    dispatch(LOOP, state_);
+    return isAlive() && playing_ && !pose_->wasPlayCalled && !wasRemovedOrRestarted_;
+}
+
+// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event LOOP
+// between two repetitions, and the event COMPLETE after the last one.
 void Armature::advance(Ticks time) {
-    // Continue the animations of the figures that the bones carry. Their listeners may stop this figure.
+    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the figure from its clock, see startNextRepetition()
+
+    // Continue the animations of the figures that the bones carry. Their listeners may stop or dispose of this figure.
     pose_->advanceNestedArmatures(*this, time);
-    if (!playing_) return;
+    if (!isAlive() || !playing_) return;
 
     // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
     if (pose_->isStateMissing) return finish();
@@ -401,21 +414,29 @@ void Armature::advance(Ticks time) {
     // At its start, an animation fades in: the bones move gradually from their old places into the animation.
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
 
-    // Continue the animation. If a repetition has ended, begin the next one. After the last repetition, the bones stay at the end
-    // of the animation.
+    // An animation with the duration 0 is a single pose. If it is repeated endlessly, only show this pose. The loop below would
+    // never end.
     const Ticks duration = pose_->state->duration;
-    pose_->elapsed += time;
-    const Ticks endedRepetitions = pose_->elapsed / duration; // usually 0, and 1 at the end of a repetition
-    const bool isOver = endedRepetitions >= pose_->repetitionsLeft;
-    pose_->elapsed = isOver ? duration : pose_->elapsed % duration;
-    pose_->repetitionsLeft -= endedRepetitions;
-    updatePose(); // moves the pictures
+    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
+    if (isEndlessPose) return updatePose();
 
-    // Tell the game. This must be the last step, because a listener may start another animation or dispose of the figure.
-    if (isOver)
-        finish(); // sends COMPLETE
-    else if (endedRepetitions > 0)
-        dispatch(LOOP, state_);
+    // Continue the animation. If repetitions have ended, the loop runs once for each of them.
+    pose_->elapsed += time;
+    while (pose_->elapsed >= duration) {
+        // After the last repetition, stay at the end of the animation and send COMPLETE.
+        const bool wasLastRepetition = pose_->repetitionsLeft == 1;
+        if (wasLastRepetition) {
+            pose_->elapsed = duration;
+            updatePose();
+            return finish();
+        }
+
+        // Begin the next repetition. This sends LOOP, and a listener may end the animation.
+        pose_->elapsed -= duration;
+        const bool continues = startNextRepetition();
+        if (!continues) return;
+    }
+    updatePose(); // moves the pictures
 }
 
 // Takes the figure off the stage for good, together with all its pictures.

@@ -85,6 +85,7 @@ private:
     void movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity);
     void playNestedArmatures();
     PicturePlace placeForNewPicture(std::size_t bone);
+    bool startNextRepetition();
     void finish();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;

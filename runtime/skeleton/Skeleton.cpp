@@ -89,7 +89,7 @@ public:
     void readStates(const Value& record) {
         for (const auto& [name, json] : record.members()) {
             Rig::State& state = rig_.states[name];
-            state.duration = std::max<Ticks>(1, ticks(json["seconds"].number()));
+            state.duration = std::max<Ticks>(0, ticks(json["seconds"].number()));
             state.repetitions = std::max(0, json["times"].integer(1));
             state.fadeIn = json["fadeIn"].number();
             for (const auto& [bone, keys] : json["bones"].members()) {

@@ -33,7 +33,7 @@ struct Armature::Rig {
         std::string pictureName;  // the picture that the bone shows from this key on; empty: the picture does not change
     };
     struct State {
-        Ticks duration = 1;  // at least 1
+        Ticks duration = 0;
         int repetitions = 1; // 0: endless
         double fadeIn = 0;
         std::map<int, std::vector<Keyframe>> tracks; // the keyframes of each bone, by the bone's index

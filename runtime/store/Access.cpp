@@ -11,13 +11,13 @@ namespace {
 // Returns true if the game can create files in `folder`. Returns false if `folder` is not a folder.
 bool isWritable(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) == 0; }
 
-// Returns true if the game can create files in `folder`, or can create this folder if it does not exist yet. `folder` must be an
-// absolute path.
+// Returns true if the game can create files in `folder`, or can create this folder if it does not exist yet.
 bool canUseOrCreate(const fs::path& folder) {
     std::error_code ignored;
     const bool isNameTaken = fs::exists(fs::symlink_status(folder, ignored)); // by a folder, a file or a broken link
-    if (isNameTaken) return isWritable(folder);
-    return canUseOrCreate(folder.parent_path()); // ends at "/", which always exists
+    const bool hasParent = folder.has_relative_path(); // false for "/", and for an empty path, which means the current folder
+    if (isNameTaken || !hasParent) return isWritable(folder);
+    return canUseOrCreate(folder.parent_path());
 }
 
 } // namespace
@@ -26,7 +26,7 @@ bool canUseOrCreate(const fs::path& folder) {
 // no write permission, or an empty text if there is no such folder. Checks `root`, its subfolder `path` and all folders inside
 // `path`.
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
-    if (!canUseOrCreate(fs::absolute(root))) return root;
+    if (!canUseOrCreate(root)) return root;
 
     // Check the subfolder. It may not exist yet.
     std::error_code error; // with this parameter, the functions below throw no exceptions

@@ -176,7 +176,7 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
 
 // Draws everything that belongs on the texture of the atlas: the regions, and one picture with the letters of each bitmap font.
 // - scale: the usual number of pixels per game unit
-// - shrinkFactor: 1, or less than 1 if the pictures would otherwise not fit on the texture. Only the regions become smaller
+// - shrinkFactor: 1, or less than 1 if the pictures would otherwise not fit on the texture; only the regions become smaller
 std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
     std::vector<AtlasPicture> pictures = drawRegions(scale, shrinkFactor);
 

@@ -94,11 +94,16 @@ std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file) 
 
 // Decodes an MP3 file. Throws an exception if the file cannot be read.
 Audio readMp3(const std::filesystem::path& file) {
+    // Create a decoder that returns stereo sound, with samples from -1 to 1.
     const std::unique_ptr<mpg123_handle, void (*)(mpg123_handle*)> decoder(mpg123_new(nullptr, nullptr), mpg123_delete);
-    mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0); // the decoder prints no messages
+    mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_FLOAT | MPG123_FORCE_STEREO, 0);
 
-    // Open the file. The decoder will return stereo sound, with samples from -1 to 1.
-    if (mpg123_open_fixed(decoder.get(), file.c_str(), MPG123_STEREO, MPG123_ENC_FLOAT_32) != MPG123_OK)
+    // Open the file, and read its format to check that it is an MP3 file. The values of the format are not needed, because all
+    // sounds of the game have the same format.
+    long rate = 0;
+    int channels = 0, encoding = 0;
+    if (mpg123_open(decoder.get(), file.c_str()) != MPG123_OK ||
+        mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK)
         throw std::runtime_error(file.string() + ": " + mpg123_strerror(decoder.get()));
 
     // Decode one part of the file after the other. In `buffer`, the samples of the left and right channel alternate.
