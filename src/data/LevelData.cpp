@@ -371,15 +371,14 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
 // For example, `"pizza": {"32": [{"1": 5}, ...]}` in the level file means: the first sector of the pizza in column 3 and row 2
 // needs 5 pieces with the code 1.
 void readPizzas(const LevelReader& read, LevelData& level) {
-    // Read the entry "pizza". placedObjects() returns a list with the cell and the settings of each pizza. To do so, it needs
-    // three functions:
-    // - cellOf: converts a text such as "32" to a cell
-    // - areValidSettings: checks that there are eight sectors, and that each of them needs exactly one kind of piece
-    // - isObjectAt: checks that there is a pizza in the cell
-    // If a check fails, placedObjects() reports the mistake and leaves out this pizza.
+    // Get the cell and the settings of each pizza. placedObjects() reports and leaves out invalid ones.
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
-    const auto pizzas = read.placedObjects(
-        {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
+    const auto pizzas = read.placedObjects({
+        .key = "pizza",
+        .cellOf = cellFromColumnRow,       // the text "32" means column 3 and row 2
+        .areValidSettings = arePizzaNeeds, // there must be eight sectors, and each must need exactly one kind of piece
+        .isObjectAt = hasPizza,            // there must be a pizza in the cell
+    });
 
     // Store what the eight sectors of each pizza need.
     for (const auto& [cell, sectors] : pizzas) {

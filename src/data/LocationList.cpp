@@ -132,26 +132,26 @@ void LocationList::checkStartOpenLocationTimer() {
     lockTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), &onLockTimerTick);
 }
 
+// In spite of its name, this function opens nothing. Returns the seconds until the lock timer opens the next location.
+int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
+
 void LocationList::stopLockTimer() {
     rt::timers().cancel(lockTimer);
     openingDelaySeconds = 0;
     secondsUntilOpening = 0;
 }
 
-// In spite of its name, this function opens nothing. Returns the seconds until the lock timer opens the next location.
-int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
-
 // Called when the player has won a level, before the win is stored. A location is a part of the map with several levels, also
 // called an episode. If the player has now won all levels of a location, congratulates them with a window.
 void LocationList::checkEpisodeComplete(int level) {
-    const int location = locationEndingAt(level); // 0: the level is not the last one of a location
-    const bool isLastLevelOfLocation = location != 0;
-    const bool isNewestLevel = level == Main::player.level(); // the highest level that the player has unlocked
+    const bool isLastLevelOfLocation = locationEndingAt(level) != 0;
 
-    // The player can win the same level several times. Only the first win completes the location.
-    const bool wasWonBefore = Userlevels::getLevelById(level)["score"].integer() > 0;
+    // Only the first win completes the location. The player has won all levels below their newest level before. They may also
+    // have won the newest level before, if the next location is still locked. This level then has a score.
+    const bool isNewestLevel = level == Main::player.level();
+    const bool wasWonBefore = !isNewestLevel || Userlevels::getLevelById(level)["score"].integer() > 0;
 
-    if (isLastLevelOfLocation && isNewestLevel && !wasWonBefore) EpisodeCompletedDialog::getInstance().show();
+    if (isLastLevelOfLocation && !wasWonBefore) EpisodeCompletedDialog::getInstance().show();
 }
 
 } // namespace hollyfen

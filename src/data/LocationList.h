@@ -35,8 +35,8 @@ public:
 
     static void setOpenLocationTimer(int seconds);
     static void checkStartOpenLocationTimer(); // must be called after every server response
-    static void stopLockTimer();
     static int openLockTimer(); // returns the seconds until the next location opens automatically; 0: no timer is running
+    static void stopLockTimer();
 
     // Shows a dialog if the player has completed a location. Must be called after a won level, before the win is stored.
     void checkEpisodeComplete(int level);

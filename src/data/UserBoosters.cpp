@@ -35,6 +35,12 @@ rt::Value findOwnedItem(int id) {
 constexpr const char* secondsLeftKey = "days"; // in spite of its name, this member of an item contains seconds
 int secondsLeft(const rt::Value& entry) { return entry[secondsLeftKey].integer(); }
 
+// Returns how many seconds a new item lasts. Returns 0 if the item never expires, or -1 for the booster BOOST_PLUS_1.
+int initialSecondsLeft(int id) {
+    const int seconds = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+    return id == ShopListItems::BOOST_PLUS_1 ? -1 : seconds;
+}
+
 struct TimeLeft {
     int amount;
     std::string (*unitText)(int); // returns for example "days" for the amount 2
@@ -113,20 +119,16 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     return left.unitText(left.amount);
 }
 
-// Adds `amount` items of one kind to the player's items. `record` can contain more data about the item:
-// - "buyTime": when the player has bought it
-// - "days": how many seconds are left until it expires. This name is misleading, so the code calls it `secondsLeftKey`.
-// - "expiresDefault": how many seconds it lasts in total
+// Adds `amount` items of one kind to the player's items. `record` can contain more data about the item: when the player has
+// bought it, how many seconds are left until it expires, and how many seconds it lasts in total.
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     // Find the entry for this kind of item. It is not a copy, so changes to `entry` change the player's list.
     rt::Value entry = findOwnedItem(id);
 
     // If the player has never had this item, add an entry with the count 0.
     if (!entry.exists()) {
-        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id)); // 0: the item never expires
-        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1; // for this booster, the save contains -1 instead of 0
         entry = rt::Value::record(
-            {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, secondsUntilExpiry}});
+            {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, initialSecondsLeft(id)}});
         ownedItems.push(entry);
     }
 

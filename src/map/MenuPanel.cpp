@@ -45,6 +45,10 @@ void removeShade() {
     if (isWindowWaiting) Dialog::cleanAll();
 }
 
+// If the player has also played on another device, a window asks which progress to keep. Lets this window wait until the map is
+// shown.
+void postponeSaveChoiceUntilMap() { Connection::passingToMapScreen = true; }
+
 // The picture stays in memory until MenuPanel::destruct() releases its layout.
 rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture); }
 
@@ -126,6 +130,8 @@ void MenuPanel::createSettingsPanel() {
     controls_->addAt(settings, controls_->indexOf(*btnSettings));
 }
 
+void MenuPanel::updatePlayLabel() { btnPlay->setLabel(LangManager::getText("button_play")); }
+
 void MenuPanel::addListenerFromBtn() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &MenuPanel::updatePlayLabel);
     btnPlay->on(Button::TRIGGERED, this, &MenuPanel::onPlay);
@@ -138,8 +144,6 @@ void MenuPanel::removeListenerFromBtn() {
     btnSettings->off(Button::TRIGGERED, this);
 }
 
-void MenuPanel::updatePlayLabel() { btnPlay->setLabel(LangManager::getText("button_play")); }
-
 // Called when the player taps the play button of the main menu. Opens the map, or the first level for a new player.
 void MenuPanel::onPlay() {
     // Close the window that asks whether the player wants to quit. Do nothing while any other window is open.
@@ -147,9 +151,8 @@ void MenuPanel::onPlay() {
     if (isAnyWindowOpen()) return;
     removeShade(); // the dark area behind the windows
 
-    // If the player has also played on another device, a window asks which progress to keep. From now on, this window waits until
-    // the map is shown.
-    Connection::passingToMapScreen = true;
+    // A player with two devices may have to choose which progress to keep. Ask them on the map, not while the screen changes.
+    postponeSaveChoiceUntilMap();
 
     // Show the loading screen. When it covers the menu, open the map or the first level.
     const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };

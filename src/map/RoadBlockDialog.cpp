@@ -48,10 +48,12 @@ void RoadBlockDialog::showAskFriendsOption() {
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
 
-    // Show the "plus" button. It is only available if some friends do not play the game yet.
+    // Show the "plus" button and its text "Invite a friend". If all friends already play the game, addPlusButton() hides the
+    // button, and the text is half transparent.
+    const bool canInviteFriends = InviteFriendsDialog::canShow();
+    RoadBlockFriendItem::addPlusButton(getChild<rt::Sprite>("friends_holder"), *this);
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
-    getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
-    RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this); // an item without a friend is a "plus" button
+    getChild("desc_text_invite").setAlpha(canInviteFriends ? 1 : unavailableAlpha);
 
     // Show how many friends have helped, for example "1/3".
     const int neededHelpers = LocationList::getUnLocksCount(Main::player.level());

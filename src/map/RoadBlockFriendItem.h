@@ -11,7 +11,9 @@ class Dialog;
 class RoadBlockFriendItem : public Container {
 public:
     // Adds a RoadBlockFriendItem to `holder` and makes it as large as `holder`. `user`: the friend to show; null: none.
-    static void addTo(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user = {});
+    static void addTo(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user);
+    // Adds the button for asking friends. The button is hidden if the player has no friends to invite to the game.
+    static void addPlusButton(rt::Sprite& holder, Dialog& window) { addTo(holder, window, /*user=*/nullptr); }
     // Must be called only once. `window` is the window that contains this object.
     void setData(Dialog& window, const SocApiUserPtr& user = {});
 
