@@ -104,18 +104,18 @@ void FriendMapIcon::createHelpText() {
 // A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
 // friend's picture when the map moves.
 void FriendMapIcon::placeHelpCall() {
-    // The speech bubble is not in this picture, but in a holder in front of it. Give the holder the position and scale of this
-    // picture. The bubble can then be placed as if it was in the picture.
+    // The speech bubble is not in this picture, but in a holder in front of it. Put the holder exactly over this picture. The
+    // bubble can then be placed as if it was in the picture.
     bubbleHolder_->setMatrix(matrixTo(frontLayer_));
 
     // Hide the speech bubble if the friend's picture is not on the screen.
-    const double pictureX = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the friend's picture
-    const bool isFriendOnScreen = pictureX > 0 && pictureX < Dim::pixelWidth;
-    bubbleHolder_->setVisible(isFriendOnScreen);
+    const double pictureXOnScreen = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the picture
+    bubbleHolder_->setVisible(pictureXOnScreen > 0 && pictureXOnScreen < Dim::pixelWidth);
 
     // Usually, the speech bubble lies to the left of the picture. If it would extend beyond the left edge of the screen, it hangs
     // upside down below the picture.
-    const bool isBelowFriend = toGlobal({speechBubbleLeft_, 0}).x < 0;
+    const double usualLeftEdgeOnScreen = toGlobal({speechBubbleLeft_, 0}).x;
+    const bool isBelowFriend = usualLeftEdgeOnScreen < 0;
     const rt::Point place = isBelowFriend ? bubblePositionBelowFriend : speechBubblePosition_;
     speechBubble_->setPosition(place.x, place.y);
     speechBubble_->setRotation(isBelowFriend ? std::numbers::pi : 0);

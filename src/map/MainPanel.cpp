@@ -154,13 +154,14 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// Called when the countdown to the next life has ended. Gives the player this life, and starts the next countdown.
+// Called when the countdown to the next life has ended. If the life has really refilled, gives it to the player, and starts the
+// next countdown.
 void MainPanel::addRefilledLife() {
     User& player = Main::player;
     const int previousLives = player.life;
     Map::updateLivesFromSave(); // adds the lives that have refilled
     const bool hasNewLife = player.life > previousLives;
-    if (!hasNewLife) return; // the life still needs a moment, so the countdown continues
+    if (!hasNewLife) return; // the countdown was too fast, so updatePanels() tries again later
 
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel(); // lets the number of lives grow for a moment

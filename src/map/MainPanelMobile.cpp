@@ -141,7 +141,7 @@ void MainPanelMobile::placeTopRow() {
 
 // If the screen is too narrow for the lives and the gold, moves them closer together and closer to the edges of the screen.
 void MainPanelMobile::fitTopRowIntoScreen() {
-    // Calculate by how much the row is too wide. The row has the same margin on both sides.
+    // Calculate by how many whole units the row is too wide. The row has the same margin on both sides.
     rt::DisplayObject& livesPanel = *panelLife_;
     rt::DisplayObject& goldPanel = *panelSeeds_; // "seeds" is an older name for gold
     const double margin = livesPanel.x();
@@ -149,10 +149,10 @@ void MainPanelMobile::fitTopRowIntoScreen() {
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return; // the row fits
 
-    // Take a quarter of the missing width from each margin, and half of it from the gap between the panels.
-    const double fromEachMargin = missingWidth / 4, fromGap = missingWidth / 2;
-    livesPanel.setX(livesPanel.x() - fromEachMargin);
-    goldPanel.setX(goldPanel.x() - (fromEachMargin + fromGap)); // the left margin and the gap are to the left of the gold
+    // Make both margins and the gap between the panels smaller. For example, if 40 units are missing, the lives move 10 units to
+    // the left, and the gold moves 30 units to the left. Each margin is then 10 units smaller, and the gap 20 units.
+    livesPanel.setX(livesPanel.x() - missingWidth / 4);
+    goldPanel.setX(goldPanel.x() - missingWidth * 3 / 4);
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

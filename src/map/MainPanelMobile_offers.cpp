@@ -29,7 +29,7 @@ constexpr double labelFadeSeconds = 2;
 constexpr double questsReloadDelay = 2000; // milliseconds
 
 // These two variables are not members of the panel, because they must keep their values when the panel is destroyed.
-bool isShopLabelShown = false;
+bool wasShopOnSale = false; // when updateShopLabel() was last called
 std::weak_ptr<rt::DelayedCall> nextNetworkCheck;
 
 // Uploads the save, unless the player has already chosen between two saves. If the save server has a different save of this
@@ -43,7 +43,7 @@ void compareSaveWithServer() {
 // Called when the player enters the map without an internet connection. Checks the connection every five seconds. As soon as the
 // game is online, requests the sales and compares the player's save with the server. This also works if the player has left the
 // map.
-void callServersWhenOnline() {
+void requestSalesWhenOnline() {
     rt::clock().remove(nextNetworkCheck.lock()); // cancels the check that an earlier call has planned
     NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
         if (isOnline) {
@@ -51,7 +51,8 @@ void callServersWhenOnline() {
             compareSaveWithServer();
         } else {
             // Still offline: try again in five seconds.
-            nextNetworkCheck = rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), callServersWhenOnline);
+            nextNetworkCheck =
+                rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), requestSalesWhenOnline);
         }
     });
 }
@@ -68,17 +69,35 @@ std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
 }
 
 // Lets QuestManager update the active quests. If the map shows their icons, these are updated too.
-void updateQuests(QuestMobileLocalStorage& storage) { storage.dispatch(QuestMobileLocalStorage::CHANGE); }
+void updateQuests(QuestMobileLocalStorage& storage) {
+    storage.dispatch(QuestMobileLocalStorage::CHANGE); // QuestManager listens to this event
+}
+
+// During a sale, the shop button has a label. Fades this label in or out.
+void fadeShopLabel(rt::DisplayObject& label, bool isFadingIn) {
+    rt::clock().removeTweens(&label); // an earlier fading may still be running
+    label.setVisible(true);
+    if (isFadingIn) label.setAlpha(0);
+    rt::clock().tween(&label, labelFadeSeconds, rt::Ease::OutQuad).fadeTo(isFadingIn ? 1 : 0).onComplete([&label, isFadingIn] {
+        label.setVisible(isFadingIn);
+    });
+}
 
 } // namespace
 
 // -- sales
 
-// Called once, when the panel is complete.
+// Called when the player enters the map. Shows the current sales and today's special offer on the panel.
 void MainPanelMobile::startSales() {
-    listenToSaleUpdates();
-    if (!NetworkChecker::isOnline()) callServersWhenOnline(); // otherwise, the main menu has already requested the sales
-    SeedPacksList::checkAction();                             // starts the countdown for today's special offer
+    listenToSaleUpdates(); // updates the panel whenever the server sends new sales
+
+    // The game has already requested the sales from the server. If the device is offline, this has failed. Then request them
+    // again as soon as the device is online.
+    if (!NetworkChecker::isOnline()) requestSalesWhenOnline();
+
+    // Start the countdown for today's special offer. The player pays for it with real money, so show it as soon as the
+    // application store has sent the prices.
+    SeedPacksList::checkAction();
     showSpecialOfferWhenLoaded();
 }
 
@@ -119,29 +138,18 @@ void MainPanelMobile::updateActionLabels() {
 // Called when the panel on the map is created, and when the sales in the shop change. During a sale, the shop button has a label.
 void MainPanelMobile::updateShopLabel() {
     auto& label = getChild<Container>("btnShop").getChild<Container>("action_label");
-    const bool onSale = ShopDialogMobile::isStockItemsAvailable();
-    if (onSale) {
+    const bool isOnSale = ShopDialogMobile::isStockItemsAvailable();
+    if (isOnSale) {
         label.setTextOf("txt_sale", LangManager::get("action")); // the word "Sale" in the player's language
         label.setPosition(80, -1);
     }
 
-    // `isShopLabelShown` is a global variable, because the panel is created again each time the player enters the map.
-    const bool hasChanged = isShopLabelShown != onSale;
-    isShopLabelShown = onSale;
-
-    // If no sale has begun or ended, show or hide the label without an animation. A new panel needs this.
-    if (!hasChanged) {
-        label.setVisible(onSale);
-        return;
-    }
-
-    // Otherwise, fade the label in or out. When it has faded out, it becomes invisible.
-    rt::clock().removeTweens(&label);
-    label.setVisible(true);
-    if (onSale) label.setAlpha(0);
-    rt::clock().tween(&label, labelFadeSeconds, rt::Ease::OutQuad).fadeTo(onSale ? 1 : 0).onComplete([&label] {
-        label.setVisible(isShopLabelShown);
-    });
+    // If a sale has begun or ended since the last call, fade the label in or out. Otherwise, show or hide it at once.
+    if (isOnSale != wasShopOnSale)
+        fadeShopLabel(label, isOnSale);
+    else
+        label.setVisible(isOnSale);
+    wasShopOnSale = isOnSale;
 }
 
 // -- quests
@@ -184,10 +192,11 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     updateQuests(*storage); // updates the player's progress, and the icons
 
-    // Add the list to the map's panel. It lies behind the button for the game services, and behind the panel that this button
-    // opens.
+    // Add the list to the map's panel, directly behind the button for the game services. This button can have a panel of its own,
+    // which lies behind it. Then add the list behind this panel.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
-    addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
+    const rt::DisplayObject& objectInFront = hasServicesPanel ? *Main::gpgPanelInstance : getChild("btnGPlay");
+    addAt(questsHolder_, indexOf(objectInFront));
 
     if (!Display::isMap()) return; // the player is already leaving the map, so the list needs no position
 

@@ -81,7 +81,7 @@ void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
 
 // Called when the player taps the shop button on the map. Shows a spinner, and opens the shop a moment later.
 void MainPanel::onShop() {
-    // While this flag is true, the map does not open a level.
+    // Until the shop opens, this flag keeps the map from opening a level.
     isShowingPopup = true;
 
     // Amulets are boosters that last for some days. Update how long the amulets of a guest still last.
@@ -91,8 +91,8 @@ void MainPanel::onShop() {
     // Show a spinner first. Open the shop after a few frames, so that the spinner has time to appear.
     LevelLoadingPanel::getInstance().showWithoutCook();
     TimeoutUtil::callAfterFrames(this, shopOpeningDelayFrames, [] {
-        isShowingPopup = false;
-        ShopDialog::getInstance().show();
+        isShowingPopup = false;           // from now on, the shop's window covers the map
+        ShopDialog::getInstance().show(); // also hides the spinner
     });
 
     // Report to the statistics that the player has opened the shop.

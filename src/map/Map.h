@@ -71,7 +71,7 @@ public:
     void scrollTo(rt::Point position, bool instant = false) { mapGo(position.y, position.x, instant); }
     void mapGo(double y, double x, bool instant = false); // like scrollTo(), but the first parameter is y
     void mapGoToCurrentLevel(bool instant = false);
-    void mapGoToCurrentBoss(bool instant = false);
+    void mapGoToCurrentBoss(bool instant = false) { scrollToLevel(7, instant); } // not used at present; always shows level 7
     void startFromMenu() { mapGoToCurrentLevel(INSTANTLY); }
     void updateMapBounds();   // must be called when the size of the screen or the zoom has changed
     void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others

@@ -67,7 +67,7 @@ void animateNewStar(rt::Picture& star, double delay) {
         .tween(&star, 1, rt::Ease::OutBounce)
         .delay(delay)
         .alphaTo(1)
-        .moveYTo(0) // all new stars come to rest at the same height
+        .moveYTo(0) // not exactly its former height, because all new stars come to rest at the same height
         .scaleTo(1.5 * starScale)
         .onComplete([&star, finalScale] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(finalScale); });
 }

@@ -11,33 +11,27 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-constexpr double bestColumnWidth = 0.9 * 9.5 * 1.1; // in centimetres
-constexpr double zoomRange = 1;                     // difference between the largest and the smallest zoom
+constexpr double comfortableColumnWidth = 0.9 * 9.5 * 1.1; // in centimetres
+constexpr double zoomRange = 1;                            // difference between the largest and the smallest zoom
 
 } // namespace
 
-MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
-
-double MapZoom::initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
-
-// Calculates how far the player can zoom the map in and out. The level buttons are in a column in the middle of the map. On a
-// small screen, the buttons would be tiny. So the smaller the screen, the further the player can zoom in. With the best zoom, the
-// column is about 9 cm wide.
+// Calculates how far the player can zoom the map in and out. On a small screen, the zoom is larger, because the level buttons
+// would otherwise be tiny. Examples:
+// - screen 5 cm wide: the map opens with a zoom of 1.6, and the player can change it from 1.4 to 2.4
+// - screen 10 cm wide: the map opens with a zoom of 1.25, and the player can change it from 1 to 2
 void MapZoom::calculateZoomLimits() {
     // Measure the shorter side of the screen in centimetres.
     const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;
     const int screenWidth = std::max(1, int(screenWidthInInches * centimetresPerInch)); // in whole centimetres
 
-    // With a zoom of 1, the column is as wide as a portrait screen. For example, if the screen is 5 cm wide, a zoom of 1.9 makes
-    // the column 9.4 cm wide. The player then sees only a part of the column, and can scroll to the side.
-    const double bestZoom = std::max(1.0, bestColumnWidth / screenWidth);
-
-    // The player can zoom in and out from there. For example, if the best zoom is 1.9, the limits are 1.4 and 2.4. The smallest
-    // zoom is at least 1, so that the map always fills the screen.
-    Dim::minMapScale = std::max(1.0, bestZoom - zoomRange / 2);
+    // With a zoom of 1, the column of level buttons is as wide as a portrait screen. Choose the limits so that this column is at
+    // least 9.4 cm wide when the player has zoomed in halfway. The map must always fill the screen, so the zoom is never below 1.
+    const double halfwayZoom = comfortableColumnWidth / screenWidth;
+    Dim::minMapScale = std::max(1.0, halfwayZoom - zoomRange / 2);
     Dim::maxMapScale = Dim::minMapScale + zoomRange;
 
-    // Set the zoom with which the map opens.
+    // The map opens with a zoom near the lower limit, so that the player sees many levels.
     Dim::mapScale = initialZoom();
 }
 
@@ -48,11 +42,13 @@ void MapZoom::prepare() {
     // When the map opens for the first time, calculate the zoom from the size of the screen. This also sets `Dim::mapScale`.
     if (Dim::mapScale == 0) calculateZoomLimits();
 
-    // If the game has ended and started again in the same process, the old container cannot be used any more.
-    if (container_->isDisposed()) container_ = rt::make<rt::Sprite>();
+    // Create the container at the first call, and let the player zoom it with two fingers. If the game has ended and started
+    // again in the same process, the old container is disposed and must be replaced.
+    if (!container_ || container_->isDisposed()) {
+        container_ = rt::make<rt::Sprite>();
+        container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
+    }
 
-    // Apply the zoom, and let the player change it with two fingers.
-    container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
     container_->setScale(Dim::mapScale);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Dim.h"
 #include "runtime/display/Sprite.h"
 
 namespace rt {
@@ -11,12 +12,12 @@ namespace hollyfen {
 // Zooms the map when the player pinches with two fingers. The same point of the map stays between the fingers.
 class MapZoom : public rt::Owner {
 public:
-    MapZoom();
-    const rt::SpritePtr& container() const { return container_; }
+    const rt::SpritePtr& container() const { return container_; } // null until prepare() is called
     // Must be called before the map is shown. The first call calculates the limits of the zoom from the physical size of the
     // screen.
     void prepare();
-    static double initialZoom(); // used until the player zooms for the first time
+    // The map opens with this zoom when the game has started. It is closer to the smallest zoom than to the largest.
+    static double initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 private:
     static void calculateZoomLimits();

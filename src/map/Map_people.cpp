@@ -45,7 +45,7 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
 
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
-    // Create a new marker at the same place. The animation of the old marker may have ended, because the player has left the map.
+    // A marker can no longer be animated after the player has left the map. So create a new marker at the same place.
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
     marker_ = mapChips_->add(rt::make<MapMarker>());
@@ -122,21 +122,26 @@ void Map::onFriendsLoaded() {
 
 // -- the marker
 
+bool Map::isCurrentLevelEnabled() const { return curLevel && curLevel->enabled; }
+
 void Map::loadMe(bool fromStore) {
     if (marker_) marker_->loadMe(fromStore);
 }
 
-bool Map::isCurrentLevelEnabled() const { return curLevel && curLevel->enabled; }
-
-// Called when the player touches their marker on the map. Opens the level at which the marker stands.
+// Called when a finger touches the player's marker on the map, and again when this finger moves or is lifted. Opens the level at
+// which the marker stands.
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // If no other finger is on the map, react as soon as the touch begins. A second finger may begin a zoom. So react to a second
-    // finger only when it is lifted, and only if the player has not zoomed.
-    const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id; // `drag_` is the first finger
-    const bool isCancelled = event.touch.cancelled;                        // for example because the player has zoomed
-    const bool isTapped = isSecondFinger ? event.ended() && !isCancelled : event.began();
+    if (locked_ || !curLevel) return; // no level can be opened now
 
-    if (locked_ || !curLevel || !isTapped) return;
+    const bool isOtherFingerOnMap = drag_ && drag_->touchId != event.touch.id;
+    if (isOtherFingerOnMap) {
+        // The player may want to zoom with both fingers. So wait until this finger is lifted. A zoom cancels the touch.
+        if (!event.ended() || event.touch.cancelled) return;
+    } else {
+        // Open the level as soon as the finger touches the marker.
+        if (!event.began()) return;
+    }
+
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
 }

@@ -24,7 +24,6 @@ namespace {
 constexpr double unitsPerPixel = Map::locationHeight / Map::mapSize.height; // scale of the locations' pictures
 // The buttons and decorations are in a column of this width in the middle of the locations' pictures.
 constexpr int columnWidth = Dim::SOC_W;
-constexpr int levelShownAsBoss = 7;
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
@@ -93,7 +92,7 @@ void Map::glideToTarget() {
         return;
     }
 
-    // Move the map by a sixth of the remaining way. So it slows down before it stops.
+    // Move the map by a sixth of the remaining way, so that it slows down. If less than one unit remains, move it all the way.
     setPosition(x() + glideStep(remainingWay.x), y() + glideStep(remainingWay.y));
 
     // When another location has reached the top of the screen, load its picture.
@@ -104,9 +103,6 @@ void Map::mapGoToCurrentLevel(bool instant) {
     if (Main::player.currentLevel() <= LVLNUM()) scrollToLevel(Main::player.currentLevel(), instant);
 }
 
-// Not used at present. In spite of its name, always scrolls to the same level.
-void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
-
 // Scrolls the map until the button of this level is near the middle of the screen. `instant`: true to jump there without an
 // animation
 void Map::scrollToLevel(int level, bool instant) {
@@ -114,18 +110,14 @@ void Map::scrollToLevel(int level, bool instant) {
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
 
-    // Begin with the position at which the map's origin is in the middle of the screen.
-    rt::Point mapPosition = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
+    // The level buttons are in a column. In portrait orientation, it begins at the left edge, and in landscape further right.
+    const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - columnWidth) / 2;
+    const rt::Point columnOnMap{columnX, 0}, buttonInColumn = button->position(), buttonSize{button->width(), button->height()};
 
-    // Move the map back by the button's place in the column of level buttons, and by the button's size. This brings the button
-    // close to the middle, slightly above and to the left of it.
-    const rt::Point buttonSize{button->width(), button->height()};
-    mapPosition = mapPosition - button->position() - buttonSize;
-
-    // In landscape orientation, this column is in the middle of the map, not at the left edge. So move the map further back.
-    if (!Dim::isPortrait()) mapPosition.x -= (calcWidthMap - columnWidth) / 2;
-
-    scrollTo(mapPosition, instant);
+    // Scroll until the button's lower right corner is about in the middle of the screen. The three values above add up to this
+    // corner's place on the map, so subtract them from the middle.
+    const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
+    scrollTo(middleOfScreen - buttonInColumn - buttonSize - columnOnMap, instant);
 }
 
 // Called when a finger touches the map, moves on the map, or leaves it. Scrolls the map when the player drags it with one finger.
@@ -202,7 +194,8 @@ void Map::showPictures(int lowestLocation, int highestLocation) {
 // A location is a part of the map with several levels. Called when the player scrolls to it. Adds its picture and its decorations
 // to the map.
 void Map::showLocation(int location) {
-    // Create a container for the picture and the decorations. Its y is negative, because the map's lower end is at y = 0.
+    // Create a container for the picture and the decorations. Its upper edge is at y = -760 for location 1, which is the lowest
+    // one, at y = -1520 for location 2, and so on.
     const auto holder = mapBG_->add(rt::make<rt::Sprite>());
     const std::string name = pictureName(location);
     holder->setName(name);
