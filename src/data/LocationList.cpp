@@ -147,7 +147,7 @@ void LocationList::checkEpisodeComplete(int level) {
     const bool isLastLevelOfLocation = locationEndingAt(level) != 0;
 
     // Only the first win completes the location. The player has won all levels below their newest level before. They may also
-    // have won the newest level before, if the next location is still locked. This level then has a score.
+    // have won the newest level before, for example if the next location is still locked. This level then has a score.
     const bool isNewestLevel = level == Main::player.level();
     const bool wasWonBefore = !isNewestLevel || Userlevels::getLevelById(level)["score"].integer() > 0;
 

@@ -161,7 +161,7 @@ void MainPanel::addRefilledLife() {
     const int previousLives = player.life;
     Map::updateLivesFromSave(); // adds the lives that have refilled
     const bool hasNewLife = player.life > previousLives;
-    if (!hasNewLife) return; // the countdown was too fast, so updatePanels() tries again later
+    if (!hasNewLife) return; // the life still needs a moment, so updatePanels() tries again later
 
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel(); // lets the number of lives grow for a moment

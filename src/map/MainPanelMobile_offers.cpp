@@ -87,7 +87,7 @@ void fadeShopLabel(rt::DisplayObject& label, bool isFadingIn) {
 
 // -- sales
 
-// Called when the player enters the map. Shows the current sales and today's special offer on the panel.
+// Called when the player enters the map. Keeps the sales on the panel up to date, and shows today's special offer.
 void MainPanelMobile::startSales() {
     listenToSaleUpdates(); // updates the panel whenever the server sends new sales
 
@@ -192,8 +192,8 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     updateQuests(*storage); // updates the player's progress, and the icons
 
-    // Add the list to the map's panel, directly behind the button for the game services. This button can have a panel of its own,
-    // which lies behind it. Then add the list behind this panel.
+    // Add the list to the map's panel, behind the button for the game services. If the panel that this button opens exists, it
+    // lies behind the button. Then add the list behind both.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     const rt::DisplayObject& objectInFront = hasServicesPanel ? *Main::gpgPanelInstance : getChild("btnGPlay");
     addAt(questsHolder_, indexOf(objectInFront));

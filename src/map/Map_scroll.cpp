@@ -114,8 +114,8 @@ void Map::scrollToLevel(int level, bool instant) {
     const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - columnWidth) / 2;
     const rt::Point columnOnMap{columnX, 0}, buttonInColumn = button->position(), buttonSize{button->width(), button->height()};
 
-    // Scroll until the button's lower right corner is about in the middle of the screen. The three values above add up to this
-    // corner's place on the map, so subtract them from the middle.
+    // Scroll until the button's lower right corner is about in the middle of the screen. The three values above add up to roughly
+    // this corner's place on the map, so subtract them from the middle.
     const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
     scrollTo(middleOfScreen - buttonInColumn - buttonSize - columnOnMap, instant);
 }

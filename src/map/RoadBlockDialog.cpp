@@ -48,12 +48,12 @@ void RoadBlockDialog::showAskFriendsOption() {
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
 
-    // Show the "plus" button and its text "Invite a friend". If all friends already play the game, addPlusButton() hides the
-    // button, and the text is half transparent.
+    // Show the text "Invite a friend" and its "plus" button. If the player has no friends to invite, the text is half
+    // transparent, and addPlusButton() hides the button.
     const bool canInviteFriends = InviteFriendsDialog::canShow();
-    RoadBlockFriendItem::addPlusButton(getChild<rt::Sprite>("friends_holder"), *this);
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
     getChild("desc_text_invite").setAlpha(canInviteFriends ? 1 : unavailableAlpha);
+    RoadBlockFriendItem::addPlusButton(getChild<rt::Sprite>("friends_holder"), *this);
 
     // Show how many friends have helped, for example "1/3".
     const int neededHelpers = LocationList::getUnLocksCount(Main::player.level());
