@@ -151,9 +151,10 @@ void MinesweeperGamePanel::onBuyHint() {
 
     // Check whether the player can get a hint now.
     if (!canShowHint_()) return; // for example, the animation of a booster is playing
-    // A player without any gold cannot get a hint, even if the server has set its price to 0.
-    const bool canPay = Main::player.coins() != 0 && Main::player.canBuy(MinerManager::costTip);
-    if (!canPay) return BuySeedsPopup::instance().show();      // this window sells gold
+    // If the player has too little gold, open the window that sells gold. Also open it if they have no gold at all and a hint is
+    // free at the moment.
+    const bool hasTooLittleGold = Main::player.coins() == 0 || !Main::player.canBuy(MinerManager::costTip);
+    if (hasTooLittleGold) return BuySeedsPopup::instance().show();
     const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
     if (!isOnline) return;
 

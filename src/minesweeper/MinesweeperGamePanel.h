@@ -69,6 +69,8 @@ private:
     void scaleGoldAndRules(const rt::Rect& hint, double hintScale);
     void placeGoldAndRules(const rt::Rect& hint);
     void layOutLandscape();
+    void scaleControlsForColumn(double columnWidth);
+    void placeControlsInColumn(double columnWidth);
     void placeSettingsPanel();
     void placeBoosterBar();
     void updateSelectionButtons();

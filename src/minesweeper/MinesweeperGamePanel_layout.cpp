@@ -106,13 +106,14 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
 
-    // Leave a gap above each of the two controls. On a short screen, the gaps are smaller, so that both controls fit above the
-    // field.
+    // Choose the gap above each of the two controls. Both controls must fit above the field, so the gap is smaller on a short
+    // screen.
     const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(margin(), freeHeight / 2);
 
-    // Place the gold display. It begins at the same height as the hint panel, but at least one gap below the edge of the screen.
-    const double goldTop = std::max(gap, hint.top());
+    // Place the gold display at the same height as the hint panel. If its gap to the edge of the screen is too small there, place
+    // it lower.
+    const double goldTop = std::max(hint.top(), gap);
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 
     // Place the rules button below the middle of the gold display.
@@ -121,33 +122,47 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
 
 // Called if the screen is in landscape format. Places the controls in a column to the left of the mine field.
 void MinesweeperGamePanel::layOutLandscape() {
-    const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
+    const double columnWidth = fieldBounds_.left();
+    scaleControlsForColumn(columnWidth);
+    placeControlsInColumn(columnWidth);
+}
 
-    // Choose the scale of the hint panel. The panel must fit into the column and into a third of the screen's height.
-    double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
-    if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
+// Called if the screen is in landscape format. The controls are in a column to the left of the mine field. Chooses their sizes,
+// so that each of them fits into the width of this column.
+void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
+    // The hint panel must fit into the column and into a third of the screen's height. If the column is narrow, make the panel a
+    // little smaller, to leave some space beside it.
+    const double maxHeight = Dim::H_S / 3.0;
+    double scale = std::min(columnWidth / defaultHintPanelBounds_.width, maxHeight / defaultHintPanelBounds_.height);
+    if (columnWidth < maxHeight) scale *= 0.8;
+    hintPanel().setScale(scale);
 
-    // List the controls from top to bottom. Their scales are relative to the hint panel.
+    // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
+    getChild("start_bucket").setScale(scale);
+    getChild("panelSeeds").setScale(defaultGoldScale_ * landscapeGoldSize * scale);
+    getChild("rules_btn").setScale(landscapeRulesSize * scale);
+
+    // If a control is still wider than the column, make it smaller.
+    for (const char* name : {"panelSeeds", "start_bucket", "panel_tips", "rules_btn"}) limitWidth(getChild(name), columnWidth);
+}
+
+// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field, from top to bottom.
+void MinesweeperGamePanel::placeControlsInColumn(double columnWidth) {
     struct Control {
         const char* name;
-        double relativeScale, spaceAbove;
+        double spaceAbove;
     };
-    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize, margin()}, // the player's gold
-                                {"start_bucket", 1, margin() / 2},                               // the score
-                                {"panel_tips", 1, margin()},                                     // the hint panel
-                                {"rules_btn", landscapeRulesSize, margin()}};
+    const Control controls[] = {{"panelSeeds", margin()},       // the player's gold
+                                {"start_bucket", margin() / 2}, // the score
+                                {"panel_tips", margin()},       // the hint panel
+                                {"rules_btn", margin()}};
 
-    // Scale the controls. A control that is wider than the column becomes smaller. Also measure how high the column becomes.
+    // If the column is higher than the screen, make everything in it smaller by the same factor.
     double columnHeight = margin(); // the space below the last control
-    for (const Control& control : controls) {
-        rt::DisplayObject& object = getChild(control.name);
-        object.setScale(control.relativeScale * hintScale);
-        limitWidth(object, columnWidth);
-        columnHeight += control.spaceAbove + object.height();
-    }
-
-    // Place the controls from top to bottom. If the column is higher than the screen, make everything smaller by the same factor.
+    for (const Control& control : controls) columnHeight += control.spaceAbove + getChild(control.name).height();
     const double shrinkFactor = std::min(1.0, Dim::H_S / columnHeight);
+
+    // Place each control below the previous one.
     double y = 0;
     for (const Control& control : controls) {
         rt::DisplayObject& object = getChild(control.name);

@@ -46,11 +46,10 @@ void createGame() {
     const auto created = rt::make<MinesweeperScreen>();
     screen = created.get();
 
-    // Put the dialogs behind everything else, and then the game behind the dialogs. So the dialogs are directly in front of the
-    // game.
-    constexpr int behindEverything = 0;
-    Root3d::instance->addAt(Dialog::layer(), behindEverything);
-    Root3d::instance->addAt(created, behindEverything);
+    // The loading screen must stay in front. So put the dialogs at the back, and then the game behind the dialogs.
+    constexpr int back = 0;
+    Root3d::instance->addAt(Dialog::layer(), back);
+    Root3d::instance->addAt(created, back);
 
     created->start();
 }

@@ -35,25 +35,21 @@ namespace {
 using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
-constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30, offsetToLeft = 5;
+constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30;
+// This point of the field belongs in the middle of the screen. It is 5 units to the right of the field's centre.
+constexpr rt::Point middleOfField{Manager::FIELD_X + fieldSide / 2 + 5, Manager::FIELD_Y + fieldSide / 2};
 constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
 constexpr int framesBeforeTearDown = 30;
 constexpr rt::Color backdropColour = 0x7cb342;
 
-std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
-
 // Called when the size of the screen has changed. The mine field is part of a layer. Returns the position of this layer at which
-// the field is near the middle of the screen. `scale`: the scale of the layer
+// the field is in the middle of the screen. `scale`: the scale of the layer
 rt::Point wantedFieldPosition(double scale) {
-    // The field must be slightly to the left of the screen's middle. So choose a point slightly to the right of the field's
-    // centre, and place this point in the middle of the screen. Both points are positions in the layer, so they are multiplied by
-    // its scale.
-    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2};
-    const rt::Point middle{fieldCentre.x + offsetToLeft, fieldCentre.y};
-    rt::Point position{Dim::W_S / 2.0 - middle.x * scale, Dim::H_S / 2.0 - middle.y * scale};
+    // `middleOfField` is a position in the layer, so it is multiplied by the layer's scale.
+    rt::Point position{Dim::W_S / 2.0 - middleOfField.x * scale, Dim::H_S / 2.0 - middleOfField.y * scale};
 
-    // In portrait format, the controls are above the field. Move the field down to leave more space for them. On a longer screen,
-    // move it further: by 45 units if the screen is 1.5 times as high as it is wide, and by 60 units if it is twice as high.
+    // In portrait format, the controls are above the field. Move the field down to leave more space for them. For example, move
+    // it by 60 units if the screen is twice as high as it is wide.
     if (Dim::isPortrait()) position.y += portraitOffsetY / Dim::shortToLongSideRatio();
     return position;
 }
@@ -71,6 +67,12 @@ void onReturnedToMap(bool won) {
     else
         MinesweeperDialogManager::showMain(won); // opens one of the two windows
 }
+
+std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
+
+// Returns the number between `min` and `max` that is nearest to `wanted`. Do not use std::clamp() instead: rounding errors can
+// make `min` slightly greater than `max`.
+double nearestBetween(double min, double max, double wanted) { return std::max(min, std::min(wanted, max)); }
 
 using BoosterEffect = void (MinerField::*)(const MinerField::Cells&);
 
@@ -184,17 +186,14 @@ void MinesweeperScreen::layOutField() {
                                    freeArea.width / background.width, freeArea.height / background.height});
     fieldLayer_->setScale(scale);
 
-    // Find the outermost positions of the layer at which the background is still inside the free area. For example, at
-    // `leftmost`, the background touches the left edge of this area.
-    const double leftmost = freeArea.left() - background.left() * scale;
-    const double rightmost = freeArea.right() - background.right() * scale;
-    const double highest = freeArea.top() - background.top() * scale;
-    const double lowest = freeArea.bottom() - background.bottom() * scale;
+    // Find the layer's positions at which the background is inside the free area. For example, at `minX`, the background touches
+    // the left edge of this area.
+    const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
+    const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
 
-    // Place the layer at the wanted position, or at the nearest position between these limits. Do not use std::clamp(), because
-    // rounding errors can swap two limits that are equal.
+    // Of these positions, choose the one that is nearest to the middle of the screen.
     const rt::Point wanted = wantedFieldPosition(scale);
-    fieldLayer_->setPosition(std::max(leftmost, std::min(wanted.x, rightmost)), std::max(highest, std::min(wanted.y, lowest)));
+    fieldLayer_->setPosition(nearestBetween(minX, maxX, wanted.x), nearestBetween(minY, maxY, wanted.y));
     panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field
 }
 

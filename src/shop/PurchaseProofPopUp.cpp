@@ -147,19 +147,18 @@ void PurchaseProofPopUp::buyItem() {
     track("boosterpopup/buy"); // for the statistics
     HelperHF::hideBigArrow();  // the arrow of the tutorial, if there is one
 
-    // This function is called after the purchase, even if the player has closed the window in the meantime. So it uses copies of
-    // the window's values.
+    // Define what happens after the purchase. The window may have closed by then, so copy its values.
     const int price = price_, count = count_, id = item_->numericId(), place = placeOfPurchase();
-    const auto bought = [=, window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_] {
+    const auto afterPurchase = [=, window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
         OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
         if (window) window->hide();
         accepted(); // tells the code that has opened this window, which can now use the item
     };
-    const OwnedCallback<> onBought(rt::permanentOwner(), bought);
+    const OwnedCallback<> onBought(rt::permanentOwner(), afterPurchase); // is called even if the window has closed
 
-    // Start the purchase.
+    // Start the purchase. Both functions take the player's gold, which older names call "seeds".
     if (item_->isLevelBooster)
         Connection::buyLevelBooster(item_, onBought); // buys a single booster during a level or the mini-game
     else

@@ -44,11 +44,16 @@ void SeedPackItem::showSale() {
 
     // A sale can begin or end while the player's finger is on the buy button. Then ignore this press, because the card showed
     // another amount of gold when it began.
-    const int normalAndExtraGold = Connection::goldOfProduct(name());
-    if (normalAndExtraGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
-    shownGold_ = normalAndExtraGold;
+    const int totalGold = Connection::goldOfProduct(name()); // includes the extra gold
+    if (totalGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
+    shownGold_ = totalGold;
 
-    // Fill the line of text on the card.
+    showNote(extraGold); // a line of text, for example about the end of the sale
+}
+
+// Called regularly while the bank window is open. Fills the line of text on the card of a gold pack. `extraGold`: how much more
+// gold the player gets because of a sale; 0: there is no sale
+void SeedPackItem::showNote(int extraGold) {
     if (extraGold > 0) {
         // Show how long the sale lasts. If it has no time limit, show the word "SALE", which has the key "action".
         const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite: no time limit

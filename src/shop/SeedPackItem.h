@@ -15,6 +15,7 @@ protected:
 
 private:
     void showSale();
+    void showNote(int extraGold);
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;

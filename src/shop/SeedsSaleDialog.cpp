@@ -23,21 +23,19 @@ namespace hollyfen {
 void SeedsSaleDialog::show() {
     need_to_show = false; // the window need not open by itself any more
 
-    // Windows wait in a queue, which calls this function again when the window can appear. So prepare the window only at the
-    // first call.
-    const bool isFirstCall = currentState() == CREATED;
-    if (isFirstCall) {
-        // Choose the pack. If there is no offer for the player now, destroy this window.
-        const bool hasOffer = selectOffer();
-        if (!hasOffer) {
-            destruct();
-            return StartWindowsManager::instance().close_window("SeedsSaleDialog"); // the next window can open
-        }
-        closeWhenOver(); // the window closes when the offer ends
+    // A window can wait until other windows have closed. Then this function is called again, and the offer is already prepared.
+    const bool isPrepared = currentState() != CREATED;
+    if (isPrepared) return SingleDialog::show();
+
+    // Choose the pack. If there is no offer for the player now, destroy this window, and let the next window open instead.
+    const bool hasOffer = selectOffer();
+    if (!hasOffer) {
+        destruct();
+        return StartWindowsManager::instance().close_window("SeedsSaleDialog");
     }
 
-    // Put the window into the queue, or show it.
-    SingleDialog::show();
+    closeWhenOver();      // the window closes when the offer ends
+    SingleDialog::show(); // the window appears as soon as no other window is open
 }
 
 // Called before the window opens. Chooses the pack of gold that the window offers. Returns false if the window cannot open now.

@@ -168,12 +168,12 @@ bool startUsing(const std::shared_ptr<Booster>& booster) {
 
 } // namespace
 
+bool MinesweeperBoosterManager::activeBooster() { return targetSelection.booster != nullptr; }
+
 bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
     return isInstant(booster) || booster.numericId() == ShopListItems::BOOST_PICK ||
            booster.numericId() == ShopListItems::BOOST_LOCUST;
 }
-
-bool MinesweeperBoosterManager::activeBooster() { return targetSelection.booster != nullptr; }
 
 // Called when the player taps a booster in the minesweeper mini-game. Starts to use the booster. If the player is already
 // selecting a cell for this booster, the tap only cancels the selection.
@@ -181,14 +181,12 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
 
-    // Cancel the current selection of a cell, if there is one. This also enables the hint button and the rules button, which the
-    // tap has disabled.
+    // Cancel the current selection of a cell, if there is one. Then use the booster, unless it was already selected.
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
-    if (wasSelected) return;
+    const bool isInUse = !wasSelected && startUsing(booster);
 
-    // Use the booster. If this is not possible now, enable the two buttons again.
-    const bool isInUse = startUsing(booster);
+    // The player can press the hint button and the rules button only while no booster is in use.
     if (!isInUse) panel().enableButtons();
 }
 

@@ -37,7 +37,7 @@ public:
 
     // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    void openAlone() { open(false); } // opens only this cell, never its neighbours
+    void openWithoutCascade() { open(false); } // opens only this cell, never its neighbours
     // Returns true if this closed cell must open automatically, because all cells around it are open. Adjacent mines form a
     // group: they open when all cells around the group are open.
     bool checkOpen() const;

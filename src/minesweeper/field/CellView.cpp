@@ -106,10 +106,10 @@ void CellView::createCover() {
     const double unscaledWidth = cover->width(); // 0 if the cover's picture could not be loaded
     cover->setScale(unscaledWidth > 0 ? width / unscaledWidth : 0);
 
-    // Place the reeds on the lower edge of the cell. Leaves may extend a little below this edge.
-    const double overhang = (cover->height() - cellSide) / 2; // how far a centred cover extends below the cell
-    const double moveUp = isLeaves ? overhang / 2 : overhang;
-    cover->setPosition(middle.x, middle.y - moveUp);
+    // Place the cover by its lower edge. Reeds stand on the lower edge of the cell. Leaves may extend a little below it.
+    const double height = cover->height();
+    const double lowerEdge = isLeaves ? cellSide + (height - cellSide) / 4 : cellSide;
+    cover->setPosition(middle.x, lowerEdge - height / 2); // the position of the cover is the position of its centre
     cover_ = cover.get();
 }
 

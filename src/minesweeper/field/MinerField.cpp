@@ -151,8 +151,9 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll(); // the game is lost
     }
 
-    // Open the mine without an explosion. Other mines can open together with it. If no closed mine is left, the player has won.
-    mine.openAlone();
+    // Open the mine without an explosion. This can win the game, because a mine opens by itself as soon as all cells around it
+    // are open.
+    mine.openWithoutCascade();
     if (isWin()) return;
 
     // Stop the game until the player has decided. MinesweeperScreen receives this event, and opens the window in which the player
@@ -187,7 +188,7 @@ void MinerField::explodeAll() {
 void MinerField::showHint() {
     if (phase_ == Phase::Lost) return;
     constexpr std::size_t minesPerHint = 1;
-    for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), minesPerHint)) mine->openAlone();
+    for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), minesPerHint)) mine->openWithoutCascade();
     rt::timers().afterMilliseconds(delayAfterHint, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
 }
 
@@ -225,9 +226,10 @@ void MinerField::openSurroundedCells() {
         if (cell.checkOpen()) cell.open();
 }
 
-// Opens the remaining cells. Each openAlone() calls onCellsChanged(), so an inner call may already have won the game at the end.
+// Opens the remaining cells. Each openWithoutCascade() calls onCellsChanged(), so an inner call may already have won the game at
+// the end.
 void MinerField::openAllAndWin() {
-    for (BaseCell& cell : cells_) cell.openAlone();
+    for (BaseCell& cell : cells_) cell.openWithoutCascade();
     if (!isWin()) win();
 }
 
@@ -313,7 +315,7 @@ void MinerField::startApplyBoosterAnimation() {
 }
 
 void MinerField::applyBoosterWand(const Cells& cells) {
-    for (BaseCell* const cell : cells) cell->isBomb() ? cell->openAlone() : cell->open();
+    for (BaseCell* const cell : cells) cell->isBomb() ? cell->openWithoutCascade() : cell->open();
     resumeFrom(Phase::Booster);
 }
 
@@ -330,7 +332,7 @@ void MinerField::applyBoosterTambourin(const Cells& cells) {
         for (BaseCell* const cell : cells) {
             if (cell->isOpen()) continue;
             if (cell->isBomb())
-                cell->openAlone();
+                cell->openWithoutCascade();
             else
                 cell->updateView(); // removes the number that showHint() has added
         }

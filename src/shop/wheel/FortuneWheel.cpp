@@ -61,13 +61,14 @@ rt::PicturePtr createRay(const char* picture, double angle) {
     return made;
 }
 
-// Makes a prize smaller, but keeps it at the rim of the wheel. The origin of `prize` is the centre of the wheel, so setScale()
-// alone would also move the prize towards the centre.
-void shrinkAtRim(rt::DisplayObject& prize, double scale) {
+// Places a prize at the rim of the wheel. `angle`: the direction from the wheel's centre to the prize, in radians. The origin of
+// `prize` is the centre of the wheel, so setScale() alone would also move the prize towards the centre.
+void placeAtRim(rt::DisplayObject& prize, double angle, double scale) {
     // For example, at half the size, the prize must be twice as far from its pivot.
     const double distanceFromPivot = prizeRadius / scale;
     prize.setPivot(0, distanceFromPivot - prizeRadius);
     prize.setScale(scale);
+    prize.setRotation(angle);
 }
 
 } // namespace
@@ -145,9 +146,7 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
 
-        // Place the prize at the rim of its sector.
-        shrinkAtRim(*view, scale);
-        view->setRotation(i * sectorAngle);
+        placeAtRim(*view, i * sectorAngle, scale); // in the middle of its sector
     }
 }
 

@@ -93,14 +93,14 @@ void WheelDialog::showNow() {
 
 void WheelDialog::showSuperWheel() { open(Wheel::Super); }
 
-// Opens the window with the wheel of fortune. Returns false if the game does not know the wheel's prizes yet. `wheel`: the normal
-// wheel, or the super wheel with better prizes.
-bool WheelDialog::open(Wheel wheel) {
+// Opens the window with the wheel of fortune. Returns false if the game does not know the wheel's prizes yet. `wanted`: the
+// normal wheel, or the super wheel with better prizes. But if the player has already paid for a spin, they get the super wheel.
+bool WheelDialog::open(Wheel wanted) {
     const bool isAlreadyOpen = currentState() != CREATED;
     if (isAlreadyOpen) return true;
 
-    // Find the prizes. Without prizes, destroy the window before the player sees it.
-    chooseWheelAndPrizes(wheel); // if the player has already paid for a spin, this chooses the super wheel if possible
+    // Choose the wheel. Without prizes, destroy the window before the player sees it.
+    chooseWheelAndPrizes(wanted);
     if (prizes_.empty()) {
         destruct();
         return false;
@@ -324,9 +324,10 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     // Usually, the answer names the prize that the player has won.
     std::optional<std::size_t> prizeIndex = findNamedPrize(answer);
 
-    // If it names no prize, the player may still have received one for the previous spin, whose answer was lost.
-    if (!prizeIndex && mayHaveUnseenPrize_) prizeIndex = findReceivedPrize();
-    mayHaveUnseenPrize_ = false;
+    // If it names no prize, the player may still have received one. This happens if the answer to the previous spin was lost and
+    // its prize has arrived only now. The player then has more gold, lives or boosters than before.
+    if (!prizeIndex && isLastPrizeUnknown_) prizeIndex = findReceivedPrize(answer);
+    isLastPrizeUnknown_ = false;
 
     // If there is a prize, let the wheel stop at it.
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
@@ -361,7 +362,7 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 // Called if the server's answer to a spin was lost, for example because of a bad connection. The server may have given the player
 // a prize anyway. To find this out, loads the player's data again.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
-    mayHaveUnseenPrize_ = true; // until the game has found the prize, or until the next spin is answered
+    isLastPrizeUnknown_ = true;
     const auto loaded = [this, kind](const rt::Value& wheelData) { onPlayerReloaded(kind, wheelData); };
     const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); }; // the data could not be loaded either
     reloadPlayerAndWheel({this, failed}, {this, loaded});
@@ -370,19 +371,16 @@ void WheelDialog::onSpinAnswerLost(Spin kind) {
 // Called when the server's answer to a spin was lost, and the player's data were loaded again. Finds out whether the player has
 // won a prize. `wheelData`: the server's latest data about the wheel
 void WheelDialog::onPlayerReloaded(Spin kind, const rt::Value& wheelData) {
-    // If the player now has more gold, lives or boosters than before the spin, they have won a prize.
-    const std::optional<std::size_t> receivedPrize = findReceivedPrize();
-    if (!receivedPrize) {
-        // There is no prize yet. Store the data, and ask the player to try again. If the prize arrives during the next spin,
-        // onSpinAnswer() can find it.
-        Connection::parseResponse(wheelData);
-        return stopWheelWithMessage("wheel_stuck"_text);
+    // If the player now has more gold, lives or boosters than before the spin, they have won a prize. Let the wheel stop at it.
+    const std::optional<std::size_t> prizeIndex = findReceivedPrize(wheelData);
+    if (prizeIndex) {
+        isLastPrizeUnknown_ = false;                     // the game has found the prize
+        return onPrizeWon(kind, *prizeIndex, wheelData); // also stores `wheelData`
     }
 
-    // Let the wheel stop at the prize. If the wheel contains the same prize twice, only the server knows the right one.
-    mayHaveUnseenPrize_ = false; // the player sees the prize now
-    const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize);
-    onPrizeWon(kind, prizeIndex, wheelData); // also stores the data
+    // The player has not received a prize yet. Store the data, and ask the player to try again.
+    Connection::parseResponse(wheelData);
+    stopWheelWithMessage("wheel_stuck"_text);
 }
 
 // Returns the prize that the server's response names, or nothing if it names none.
@@ -393,10 +391,12 @@ std::optional<std::size_t> WheelDialog::findNamedPrize(const rt::Value& answer) 
     return std::size_t(namedPrize - prizes_.begin());
 }
 
-// Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began.
-std::optional<std::size_t> WheelDialog::findReceivedPrize() const {
+// Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began. If the wheel
+// contains the same prize twice, only the server's answer can tell which one it is.
+std::optional<std::size_t> WheelDialog::findReceivedPrize(const rt::Value& answer) const {
     for (std::size_t i = 0; i < prizes_.size(); ++i)
-        if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].amount) return i;
+        if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].amount)
+            return findNamedPrize(answer).value_or(i);
     return {};
 }
 

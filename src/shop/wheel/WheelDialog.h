@@ -37,7 +37,7 @@ private:
     enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, Wait };
 
     // Opens a wheel. If the wheel's prizes are unknown, destroys the window and returns false.
-    bool open(Wheel wheel);
+    bool open(Wheel wanted);
     bool isSuperWheel() const { return shownWheel_ == Wheel::Super; }
     void chooseWheelAndPrizes(Wheel wanted);
     Offer findOffer() const;
@@ -56,7 +56,7 @@ private:
     void onPlayerReloaded(Spin kind, const rt::Value& wheelData);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
     std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
-    std::optional<std::size_t> findReceivedPrize() const;
+    std::optional<std::size_t> findReceivedPrize(const rt::Value& answer) const;
     void stopWheelWithMessage(const char* textKey);
     void turnToPrize();
     void showPrize();
@@ -72,8 +72,8 @@ private:
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`
-    // True if the response to the last spin was lost. The player may have received a prize that they have not seen yet.
-    bool mayHaveUnseenPrize_ = false;
+    // True if the response to the last spin was lost, and the game has not found out whether the player has won a prize.
+    bool isLastPrizeUnknown_ = false;
     rt::Weak<FortuneWheel> wheel_;
 };
 
