@@ -12,6 +12,12 @@ namespace {
 
 bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::isMet); }
 
+// Returns null if the list does not contain the condition.
+std::shared_ptr<QuestConditionItem> findCondition(const QuestItem::Conditions& list, int id) {
+    const auto found = std::ranges::find(list, id, &QuestConditionItem::id);
+    return found == list.end() ? nullptr : *found;
+}
+
 } // namespace
 
 // Creates a quest from its stored data. Returns null if this data is invalid.
@@ -57,25 +63,25 @@ void QuestItem::setData(const rt::Value& record) {
 // Updates the quest's conditions from their stored data, and adds new conditions to `list`.
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
     for (const rt::Value& record : records.items()) {
-        if (isDestroyed()) return; // the progress of an earlier condition can end the quest
+        // New progress of an earlier condition can end the quest. The quest is then destroyed, so do not continue.
+        if (isDestroyed()) return;
 
-        const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
-        if (found != list.end()) {
-            const std::shared_ptr<QuestConditionItem> condition = *found; // stays valid if the quest ends and removes it
+        // Update the condition, or create it.
+        const std::shared_ptr<QuestConditionItem> condition = findCondition(list, record["id"].integer());
+        if (condition)
             condition->setData(record);
-        } else if (record.isRecord()) {
+        else if (record.isRecord())
             list.push_back(QuestConditionItem::create(record));
-        }
     }
 }
 
 // Changes the state of the quest, for example from "active" to "done", and notifies the rest of the game. The constants STATE_...
 // list the states in their order.
 void QuestItem::setState(int state) {
-    // A quest never returns to an earlier state. Setting the same state again has no effect either, because the game never sets
-    // `forceUpdate` at present.
-    const bool isLower = state < state_, isSame = state == state_;
-    if (isLower || (isSame && !forceUpdate)) return;
+    // A quest never returns to an earlier state. It also ignores its current state, unless `forceUpdate` asks for a new
+    // notification.
+    const bool isEarlier = state < state_, isUnchanged = state == state_ && !forceUpdate;
+    if (isEarlier || isUnchanged) return;
 
     // The listeners below can complete and destroy this quest. So keep the object alive, and remember the id.
     const auto self = shared_from_this();

@@ -35,7 +35,9 @@ public:
     bool quest_need_connect_soc = false; // not used at present
     Reward reward;
     Conditions start_conditions, complete_conditions;
-    bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same
+    // True: the next setState() dispatches its event even if the state stays the same. At present, the game never sets this to
+    // true.
+    bool forceUpdate = false;
 
     // Reads the quest from its stored data. Missing values do not change the members, except that `quest_id` and `skipPrice`
     // become 0.

@@ -163,8 +163,8 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
 // Called when the player's quests are loaded, and whenever the stored quests may have changed. Updates the active quests from the
 // storage.
 void QuestManager::reloadQuests() {
-    // Replace the list of active quests. Quests that were already in the list keep their objects.
-    const std::vector<StoredQuest> storedQuests = readActiveQuests();
+    // Replace the list of active quests.
+    const std::vector<StoredQuest> storedQuests = readActiveQuests(); // creates objects only for new quests
     const Quests previousQuests = std::exchange(activeQuests_, {});
     for (const StoredQuest& stored : storedQuests) activeQuests_.push_back(stored.quest);
 

@@ -73,11 +73,10 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
-// Called whenever a lesson has ended, and also when a level has no lesson. The last lesson is over when the player reaches level
-// 15. If this is the player's level now, reports to the advertising network that the player has finished the tutorial.
-void trackEndOfLastLesson() {
-    static bool wasTracked = false; // keeps its value between the calls, so that the end is reported only once
-    if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
+// Reports to the advertising network that the player has finished the tutorial. Further calls do nothing.
+void trackEndOfTutorial() {
+    static bool wasTracked = false; // keeps its value between the calls
+    if (wasTracked) return;
     wasTracked = true;
     AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
 }
@@ -245,21 +244,21 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Called when a lesson has ended, and also when a level has no lesson. Removes the overlay, if there is one, and reports that
-// nothing is left to teach.
+// Called when a lesson has ended, in a level or on the map. If a level has no lesson, this function is called at the beginning of
+// the level.
 void HelperHF::finishLesson() {
-    // Remove the overlay.
-    HelperHF* const overlay = existingInstance();
-    const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_; // the flag is set when a level begins its lesson
-    if (overlay) overlay->removeFromScreen();
+    // Remove the overlay, if there was a lesson.
+    const bool wasLessonInLevel = onScreenSessionHelper; // true while a level shows its lesson
+    if (HelperHF* const overlay = existingInstance()) overlay->removeFromScreen();
 
-    trackEndOfLastLesson();
-    markLevelLessonDone(); // if the level had a lesson, the player will not see it again
+    // After the last lesson, the whole tutorial is over. Report this for the statistics.
+    if (Main::player.level() == levelAfterLastLesson) trackEndOfTutorial();
 
-    // Tell the level that its lesson has ended.
+    // If this was the lesson of a level, do not show it again, and tell the level that it can continue.
+    markLevelLessonDone();
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
 
-    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook's statistics also count levels without a lesson
+    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // for the statistics of Facebook
 }
 
 // Destroys the overlay, and shows or enables again what the lesson has hidden or disabled.

@@ -148,7 +148,6 @@ private:
     rt::Rect areaOf(const rt::Rect& inField) const;
     rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.area()); }
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
-    std::vector<rt::Point> positionsOppositeCook() const;
     int chooseCookCorner() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     std::optional<rt::Point> swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const;
@@ -190,7 +189,6 @@ private:
     rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map or explains the bonus round
     bool omMap_ = false;          // true if the lesson is shown on the map
     std::optional<LessonStep> step_;
-    bool needDispatchEvent_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
 };
 
 } // namespace hollyfen

@@ -76,12 +76,6 @@ bool refuseLesson(const char* reason) {
     return false;
 }
 
-rt::Point averageOf(const std::vector<rt::Point>& points) {
-    rt::Point sum;
-    for (const rt::Point& point : points) sum = sum + point;
-    return sum * (1.0 / double(points.size()));
-}
-
 // Returns the corner of the screen that lies opposite this point, as a CAT_POSITION constant.
 int cornerOpposite(rt::Point point) {
     constexpr double tolerance = 5; // a point in the middle of the screen counts as a point in the lower half
@@ -204,8 +198,7 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
     }
 
     // The lesson is now running. End it when the level ends.
-    self.needDispatchEvent_ = true; // the level receives the event TUTORIAL_COMPLETE when the lesson ends
-    onScreenSessionHelper = true;   // tells the rest of the game that a lesson is running
+    onScreenSessionHelper = true; // tells the rest of the game that a lesson is running
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     // Show the step. If a dialog is open, wait until it has closed.
@@ -270,7 +263,7 @@ void HelperHF::showStep() {
 
     // Darken the rest of the screen. The highlighted objects are visible through square holes.
     overlay_ = Overlay::Squares;
-    mayShowBigArrow_ = true; // the arrow appears if one of the highlighted objects is a booster
+    mayShowBigArrow_ = true; // the previous step may have hidden the arrow
 
     // Show the cook if she has something to say.
     currentHint_ = step_->textKey;
@@ -387,34 +380,25 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns one position for each cell and button that the player must touch. The cook, who explains the step, usually stands in
-// the corner of the screen opposite the average of these positions.
-std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
-    // The cook's usual corner is the lower right. Only pieces can move her to another corner, because she must not cover them.
-    constexpr rt::Point oppositeUsualCorner{0, 0};
-    std::vector<rt::Point> positions;
-
-    // Add the cells of the field.
-    for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue; // the player need not touch this cell
-        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
-        const rt::Rect area = areaOf(cell);
-        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : oppositeUsualCorner);
-    }
-
-    // Add the buttons of the boosters.
-    for (const HotItem& item : hotItems_)
-        if (item.active) positions.push_back(oppositeUsualCorner);
-    return positions;
-}
-
 // Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
 int HelperHF::chooseCookCorner() const {
-    const std::vector<rt::Point> positions = positionsOppositeCook();
-    if (positions.empty()) return noCorner; // the step only explains something
-    const bool doesLevelSpecifyCorner = step_->cookCorner != noCorner;
-    if (doesLevelSpecifyCorner) return step_->cookCorner;
-    return cornerOpposite(averageOf(positions)); // so that the cook does not cover what the player must touch
+    // Count the cells and buttons that the player must touch. Without any, the step only explains something.
+    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
+    const auto buttonCount = std::ranges::count_if(hotItems_, &HotItem::active);
+    if (cellCount + buttonCount == 0) return noCorner;
+
+    // The level's data can contain the corner.
+    if (step_->cookCorner != noCorner) return step_->cookCorner;
+
+    // Otherwise, the cook must not cover the pieces that the player must touch. So she stands in the corner opposite their
+    // average position. Buttons and cells without a piece count as the position {0, 0}. It is opposite the lower right corner,
+    // where the cook usually stands.
+    rt::Point sum;
+    for (const LessonStep::Cell& piece : piecesToTouch()) {
+        const rt::Rect area = areaOf(piece);
+        sum = sum + rt::Point{area.x, area.y};
+    }
+    return cornerOpposite(sum * (1.0 / double(cellCount + buttonCount)));
 }
 
 // Shows the cook and, if the player must swap two pieces, a hand that shows the swap. The cook must not cover the areas

@@ -68,9 +68,8 @@ void HelperHF::updateMapLesson() {
     const bool isObjectOnScreen = areaOf(hotItems_.front()).has_value();
     if (!isObjectOnScreen) return endLesson();
 
-    // The lesson about quests makes room for a new window, and starts again when the window has closed. The game disables the
-    // map's panel as soon as it creates a window, even before the window appears.
-    const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
+    // If a window opens during the lesson about quests, continue the lesson when the window has closed.
+    const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable(); // each new window disables the panel
     if (isQuestLesson() && isWindowOpening) postponeQuestLesson();
 }
 
@@ -123,13 +122,15 @@ void HelperHF::onQuestAppearHelper() {
     // Do nothing if another lesson is visible, or if the player already knows quests.
     if (onScreen || !needTutorQuest()) return;
 
-    // If a window covers the map, try again when a window has closed. Otherwise, highlight the first quest icon. The player must
-    // press it.
-    if (Map::getInstance().isCovered())
+    // If a window covers the map, try again when a window has closed.
+    if (Map::getInstance().isCovered()) {
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
-    else if (firstQuestIcon())
-        createNew().startLessonOnMap("helper_quest"_text, {.findObject = firstQuestIcon, .active = true}, Overlay::Circles,
-                                     CookPosition::AtQuest);
+        return;
+    }
+
+    // Highlight the first quest icon. `active` means that the player must press it.
+    const HotItem questIcon{.findObject = firstQuestIcon, .active = true};
+    if (firstQuestIcon()) createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::Circles, CookPosition::AtQuest);
 }
 
 // Ends the lesson about quests, so that a window can appear. When the window has closed, the lesson starts again.

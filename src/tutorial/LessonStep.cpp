@@ -95,13 +95,11 @@ LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     elements = level.helper_elementsGUI[index];      // the highlighted parts of the panel beside the field
     cookCorner = level.helper_cat[index];            // the corner in which the cook stands
 
-    // The cell map contains a number for each cell of the field. This number tells whether the step highlights the cell, and
-    // whether the player can move the cell's piece. Without a cell map, the player can move all pieces.
+    // The cell map tells which cells the step highlights, and which pieces the player can move.
     const auto& cellMap = level.helperCellMaps[index];
-    cellMap_ = cellMap ? &*cellMap : nullptr;
+    cellMap_ = cellMap ? &*cellMap : nullptr; // null: the player can move all pieces
 
-    // Fill the list `cells` with the highlighted cells. If the player can make any move, no cells are highlighted.
-    if (!acceptsAnyMove()) highlightCells();
+    highlightCells(); // fills the list `cells`
 }
 
 bool LessonStep::acceptsAnyMove() const {
@@ -109,7 +107,10 @@ bool LessonStep::acceptsAnyMove() const {
     return !cellMap_ || canMoveAlmostAnyPiece;
 }
 
+// Fills the list `cells` with the cells that the step highlights.
 void LessonStep::highlightCells() {
+    if (acceptsAnyMove()) return; // no cell is more important than the others
+
     const bool explainsRowBooster = field_->gameData.level == levelAboutRowBooster; // this booster clears a whole row
     if (explainsRowBooster)
         cells = piecesOfRow(*field_, highlightedRow);

@@ -41,9 +41,11 @@ rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
 // Takes over the player's quests from `data`, which comes from a save, the server or an old file. Leaves out all entries that are
 // not valid.
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    // Replace both lists in `data_` with empty lists. The next steps fill them with the valid entries of the old lists.
+    // Take the two old lists out of `data_`, and put two new lists in their place. The next steps fill the new lists with the
+    // valid entries of the old lists.
     const rt::Value oldActiveQuests = activeQuests(), oldPassedQuests = passedQuests();
-    data_.set("activeQuests", rt::Value::list());
+    rt::Value newActiveQuests = rt::Value::list();
+    data_.set("activeQuests", newActiveQuests);
     data_.set("passedQuests", rt::Value::list());
 
     // Add the passed quests first, because a passed quest cannot be active.
@@ -58,7 +60,7 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
             markPassed(idOf(record)); // the player has completed this quest, so it is no longer active
         } else if (!isPassed(idOf(record))) {
             removeActiveQuest(idOf(record)); // if the list contains a quest twice, keep only the later record
-            activeQuests().push(record);     // adds the record to the new list in `data_`
+            newActiveQuests.push(record);
         }
     }
 }

@@ -83,14 +83,13 @@ void QuestDialog::onShowtQuest() {
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
 
-    // Find out how many friends the quest has not counted yet.
-    const int countedFriends = condition->progress();
-    if (countedFriends < 0) return; // the quest's data does not contain this number
-    const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
-
-    // Report them. The quest adds their number to its progress. While this progress is 0, report even that there are no friends.
-    const bool hasNoProgress = countedFriends == 0;
-    if (newFriends > 0 || hasNoProgress) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    // If the quest has not counted any friends yet, report all of them. Otherwise, report only the new friends. The quest adds
+    // the reported number to its progress.
+    const int friends = int(FriendsManager::instance().appFriends().size()), countedFriends = condition->progress();
+    if (countedFriends == 0)
+        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends);
+    else if (0 < countedFriends && countedFriends < friends)
+        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - countedFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

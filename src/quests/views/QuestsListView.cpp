@@ -115,23 +115,26 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Called when a quest has ended and another quest has started. The icon of the ended quest has left a gap in the column,
-// `freedSlot`. Puts the new icon on top, in slot 1, and closes the gap.
+// Called when a quest has ended and another quest has started. The map shows the quests' icons in a column with three slots. Puts
+// the new icon on top, in slot 1. The icons above `freedSlot`, the slot of the ended quest, move down by one slot. For example,
+// if slot 2 is free, the icon in slot 1 moves there, and the icon in slot 3 stays.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1; // the slot of the icon that was placed last
+    int slot = 1; // the slot of the icon that was placed last
     for (Icon& icon : icons_) {
-        // The new icon is the last one in `icons_`. So all others are already in their slots, and the loop can end.
-        if (icon.view.get() == &newIcon) return putNewIconOnTop(icon);
+        if (icon.view.get() == &newIcon) {
+            putNewIconOnTop(icon);
+            continue;
+        }
 
-        int slot;
-        if (icon.slot < freedSlot)
-            slot = icon.slot + 1; // the icon is above the gap: it moves down by one slot
-        else if (icon.slot > freedSlot && icon.slot <= columnSize)
-            slot = icon.slot; // the icon is below the gap: it stays
+        const bool isAboveFreedSlot = icon.slot < freedSlot;
+        const bool isBelowFreedSlot = icon.slot > freedSlot && icon.slot <= columnSize;
+        if (isAboveFreedSlot)
+            slot = icon.slot + 1;
+        else if (isBelowFreedSlot)
+            slot = icon.slot;
         else
-            slot = previousSlot + 1; // the icon is below the column: it goes below the previous icon
+            ++slot; // there are too many icons for the three slots: place this icon below the previous one
         moveIconToSlot(icon, slot);
-        previousSlot = slot;
     }
 }
 
@@ -177,7 +180,7 @@ void QuestsListView::updateTutorial() {
     iconPictures.clear();
     for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
 
-    // The icons may still be sliding in. So only set a flag here. onIconArrived() starts the tutorial when an icon has arrived.
+    // The icons may still be sliding in. So only set a flag here. The tutorial starts when the next icon has reached its slot.
     const auto isFirstQuest = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
     const bool hasFirstQuest = std::ranges::any_of(icons_, isFirstQuest);
     if (hasFirstQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
