@@ -113,7 +113,7 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
 
     // Place the gold display at the same height as the hint panel. If its gap to the edge of the screen is too small there, place
     // it lower.
-    const double goldTop = std::max(hint.top(), gap);
+    const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 
     // Place the rules button below the middle of the gold display.
@@ -133,17 +133,19 @@ void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
     // The hint panel must fit into the column and into a third of the screen's height. If the column is narrow, make the panel a
     // little smaller, to leave some space beside it.
     const double maxHeight = Dim::H_S / 3.0;
-    double scale = std::min(columnWidth / defaultHintPanelBounds_.width, maxHeight / defaultHintPanelBounds_.height);
-    if (columnWidth < maxHeight) scale *= 0.8;
-    hintPanel().setScale(scale);
+    double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, maxHeight / defaultHintPanelBounds_.height);
+    if (columnWidth < maxHeight) hintScale *= 0.8;
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
-    getChild("start_bucket").setScale(scale);
-    getChild("panelSeeds").setScale(defaultGoldScale_ * landscapeGoldSize * scale);
-    getChild("rules_btn").setScale(landscapeRulesSize * scale);
-
-    // If a control is still wider than the column, make it smaller.
-    for (const char* name : {"panelSeeds", "start_bucket", "panel_tips", "rules_btn"}) limitWidth(getChild(name), columnWidth);
+    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize * hintScale},
+                                                     {"start_bucket", hintScale},
+                                                     {"panel_tips", hintScale},
+                                                     {"rules_btn", landscapeRulesSize * hintScale}};
+    for (const auto& [name, scale] : scales) {
+        rt::DisplayObject& control = getChild(name);
+        control.setScale(scale);
+        limitWidth(control, columnWidth); // if the control is still wider than the column, make it smaller
+    }
 }
 
 // Called if the screen is in landscape format. Places the controls in a column to the left of the mine field, from top to bottom.

@@ -36,14 +36,14 @@ using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
 constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30;
-// This point of the field belongs in the middle of the screen. It is 5 units to the right of the field's centre.
+// The field is placed so that this point is near the middle of the screen. It is 5 units to the right of the field's centre.
 constexpr rt::Point middleOfField{Manager::FIELD_X + fieldSide / 2 + 5, Manager::FIELD_Y + fieldSide / 2};
 constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
 constexpr int framesBeforeTearDown = 30;
 constexpr rt::Color backdropColour = 0x7cb342;
 
 // Called when the size of the screen has changed. The mine field is part of a layer. Returns the position of this layer at which
-// the field is in the middle of the screen. `scale`: the scale of the layer
+// the field is near the middle of the screen. `scale`: the scale of the layer
 rt::Point wantedFieldPosition(double scale) {
     // `middleOfField` is a position in the layer, so it is multiplied by the layer's scale.
     rt::Point position{Dim::W_S / 2.0 - middleOfField.x * scale, Dim::H_S / 2.0 - middleOfField.y * scale};
@@ -191,7 +191,7 @@ void MinesweeperScreen::layOutField() {
     const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
     const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
 
-    // Of these positions, choose the one that is nearest to the middle of the screen.
+    // Of these positions, choose the one that is nearest to the wanted position.
     const rt::Point wanted = wantedFieldPosition(scale);
     fieldLayer_->setPosition(nearestBetween(minX, maxX, wanted.x), nearestBetween(minY, maxY, wanted.y));
     panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field

@@ -13,7 +13,7 @@ namespace {
 bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::isMet); }
 
 // Returns null if the list does not contain the condition.
-std::shared_ptr<QuestConditionItem> findCondition(const QuestItem::Conditions& list, int id) {
+std::shared_ptr<QuestConditionItem> findConditionById(const QuestItem::Conditions& list, int id) {
     const auto found = std::ranges::find(list, id, &QuestConditionItem::id);
     return found == list.end() ? nullptr : *found;
 }
@@ -67,7 +67,7 @@ void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
         if (isDestroyed()) return;
 
         // Update the condition, or create it.
-        const std::shared_ptr<QuestConditionItem> condition = findCondition(list, record["id"].integer());
+        const std::shared_ptr<QuestConditionItem> condition = findConditionById(list, record["id"].integer());
         if (condition)
             condition->setData(record);
         else if (record.isRecord())

@@ -35,7 +35,7 @@ void SeedsSaleDialog::show() {
     }
 
     closeWhenOver();      // the window closes when the offer ends
-    SingleDialog::show(); // the window appears as soon as no other window is open
+    SingleDialog::show(); // the window appears when it is its turn
 }
 
 // Called before the window opens. Chooses the pack of gold that the window offers. Returns false if the window cannot open now.

@@ -247,14 +247,15 @@ void HelperHF::clearStep() {
 // Called when a lesson has ended, in a level or on the map. If a level has no lesson, this function is called at the beginning of
 // the level.
 void HelperHF::finishLesson() {
-    // Remove the overlay, if there was a lesson.
-    const bool wasLessonInLevel = onScreenSessionHelper; // true while a level shows its lesson
-    if (HelperHF* const overlay = existingInstance()) overlay->removeFromScreen();
+    // Remove the overlay, if there is one.
+    HelperHF* const overlay = existingInstance();
+    const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_; // the flag is set when a level begins its lesson
+    if (overlay) overlay->removeFromScreen();
 
     // After the last lesson, the whole tutorial is over. Report this for the statistics.
     if (Main::player.level() == levelAfterLastLesson) trackEndOfTutorial();
 
-    // If this was the lesson of a level, do not show it again, and tell the level that it can continue.
+    // If this was the lesson of a level, do not show it again, and tell the level that the lesson has ended.
     markLevelLessonDone();
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
 

@@ -189,6 +189,7 @@ private:
     rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map or explains the bonus round
     bool omMap_ = false;          // true if the lesson is shown on the map
     std::optional<LessonStep> step_;
+    bool needDispatchEvent_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
 };
 
 } // namespace hollyfen

@@ -198,7 +198,8 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
     }
 
     // The lesson is now running. End it when the level ends.
-    onScreenSessionHelper = true; // tells the rest of the game that a lesson is running
+    self.needDispatchEvent_ = true; // the level receives the event TUTORIAL_COMPLETE when the lesson ends
+    onScreenSessionHelper = true;   // tells the rest of the game that a lesson is running
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     // Show the step. If a dialog is open, wait until it has closed.

@@ -109,7 +109,7 @@ bool LessonStep::acceptsAnyMove() const {
 
 // Fills the list `cells` with the cells that the step highlights.
 void LessonStep::highlightCells() {
-    if (acceptsAnyMove()) return; // no cell is more important than the others
+    if (acceptsAnyMove()) return; // the player can make any move, so no cells are highlighted
 
     const bool explainsRowBooster = field_->gameData.level == levelAboutRowBooster; // this booster clears a whole row
     if (explainsRowBooster)

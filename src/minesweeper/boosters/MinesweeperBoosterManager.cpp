@@ -181,12 +181,13 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
 
-    // Cancel the current selection of a cell, if there is one. Then use the booster, unless it was already selected.
+    // Cancel the current selection of a cell, if there is one.
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
-    const bool isInUse = !wasSelected && startUsing(booster);
+    if (wasSelected) return; // the call above has also enabled the hint button and the rules button
 
-    // The player can press the hint button and the rules button only while no booster is in use.
+    // Use the booster. If this is not possible now, enable the two buttons again, because the tap has disabled them.
+    const bool isInUse = startUsing(booster);
     if (!isInUse) panel().enableButtons();
 }
 

@@ -106,10 +106,11 @@ void CellView::createCover() {
     const double unscaledWidth = cover->width(); // 0 if the cover's picture could not be loaded
     cover->setScale(unscaledWidth > 0 ? width / unscaledWidth : 0);
 
-    // Place the cover by its lower edge. Reeds stand on the lower edge of the cell. Leaves may extend a little below it.
-    const double height = cover->height();
-    const double lowerEdge = isLeaves ? cellSide + (height - cellSide) / 4 : cellSide;
-    cover->setPosition(middle.x, lowerEdge - height / 2); // the position of the cover is the position of its centre
+    // In the middle of the cell, the cover would extend below the cell by `overhang`. So move it up: reeds until they stand on
+    // the cell's lower edge, and leaves only half as far.
+    const double overhang = (cover->height() - cellSide) / 2;
+    const double moveUp = isLeaves ? overhang / 2 : overhang;
+    cover->setPosition(middle.x, middle.y - moveUp);
     cover_ = cover.get();
 }
 

@@ -83,12 +83,15 @@ void QuestDialog::onShowtQuest() {
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
 
+    const int countedFriends = condition->progress();
+    if (countedFriends < 0) return; // the quest's data does not contain this number
+
     // If the quest has not counted any friends yet, report all of them. Otherwise, report only the new friends. The quest adds
     // the reported number to its progress.
-    const int friends = int(FriendsManager::instance().appFriends().size()), countedFriends = condition->progress();
+    const int friends = int(FriendsManager::instance().appFriends().size());
     if (countedFriends == 0)
         QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends);
-    else if (0 < countedFriends && countedFriends < friends)
+    else if (countedFriends < friends)
         QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - countedFriends);
 }
 

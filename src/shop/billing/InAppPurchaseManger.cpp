@@ -219,14 +219,14 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
-    // Send the order to the store. The store asks the player to pay, and reports the result as an event, maybe even during this
-    // call. The event ends the order.
+    // Send the order to the store. The store asks the player to pay, and reports the result as an event. This event can arrive
+    // during the call below, and can end the order.
     const std::string& id = savedOrder.productId;
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
     const bool hasOrderEnded = !isPlayerWaitingFor(id);
     if (hasCallSucceeded || hasOrderEnded) return;
 
-    // The call has failed without a result, so the player was not asked to pay. End the order, and remove it from this device.
+    // The call has failed, so the player was not asked to pay. End the order, and remove it from this device.
     savedOrder.remove();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);

@@ -94,7 +94,8 @@ void WheelDialog::showNow() {
 void WheelDialog::showSuperWheel() { open(Wheel::Super); }
 
 // Opens the window with the wheel of fortune. Returns false if the game does not know the wheel's prizes yet. `wanted`: the
-// normal wheel, or the super wheel with better prizes. But if the player has already paid for a spin, they get the super wheel.
+// normal wheel, or the super wheel with better prizes. If the player has already paid for a spin, they get the super wheel if
+// possible.
 bool WheelDialog::open(Wheel wanted) {
     const bool isAlreadyOpen = currentState() != CREATED;
     if (isAlreadyOpen) return true;
