@@ -56,12 +56,16 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
-// Called when the player goes to the map. If the player's progress on this device differs from the progress on the server, opens
-// a window in which the player chooses one of them. The stored progress is called the save.
-void askWhichSaveToKeep() {
-    Connection::passingToMapScreen = false; // the menu has set this flag, which keeps the window closed until now
-    SyncDialog::checkRewriteFromServer();   // opens the window if necessary
+// Called when the player has arrived on the map. If their progress on this device differs from the progress on the server, opens
+// a window in which they choose one of the two.
+void askWhichProgressToKeep() {
+    Connection::passingToMapScreen = false; // the player is no longer on the way to the map, so the window may open
+    SyncDialog::checkRewriteFromServer();   // opens the window if there is something to choose
 }
+
+// Called when the player leaves a screen. Destroys the dialogs that have not appeared yet, because they belong to this screen.
+// Keeps messages that the player must see.
+void destroyWaitingDialogs() { Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED); }
 
 } // namespace
 
@@ -88,25 +92,21 @@ void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScre
 // - key: the new screen, for example MAP_SCREEN
 // - param: data for the new screen, for example the level to open
 void Display::enterScreen(int key, ScreenParam param) {
-    // First store which screen is shown, because the other steps read this.
     Log::n("switchScr:", key);
+    const bool isRestartedLevel = key == GAME_SCREEN && currentScreen_ == GAME_SCREEN;
+    const bool isNewScreen = key != currentScreen_ || isRestartedLevel;
+
+    // Store which screen is shown from now on.
     previousScreen_ = currentScreen_;
     currentScreen_ = key;
     statistics().screen = key;
 
-    ++switchCount_; // cancels the calls that the old screen has planned with callLater()
-
-    // Remove these two panels without destroying them, because the next screen may show them again.
+    // Remove what the old screen has left behind: delayed calls, the panels for the settings and the login, and dialogs.
+    ++switchCount_; // cancels the calls that were planned with callLater()
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
-
-    // Close the dialog that asks whether to leave the level, if it is open.
-    LeaveLevelDialog::hideAnyOpen();
-
-    // Destroy the dialogs that have not appeared yet, except for messages that the player must see. Only dialogs listen to this
-    // event.
-    const bool isSameScreen = key == previousScreen_ && key != GAME_SCREEN; // a restarted level counts as a new screen
-    if (!isSameScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
+    LeaveLevelDialog::hideAnyOpen(); // this dialog asks whether to leave the level
+    if (isNewScreen) destroyWaitingDialogs();
 
     // Open the new screen.
     switch (key) {
@@ -144,31 +144,32 @@ void Display::enterMenu() {
     QuestManager::releaseInstance();
 
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    Root3dAsset::unloadRes_MAP(); // the large pictures of the map's locations
 
-    // Create a new menu. While the game starts, the startup screen still covers the menu. When it has faded out,
-    // activateMenuScreenTouch() lets the player touch the menu.
+    // Show a new menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     removeMenu();
     menu_ = rt::make<MenuPanel>();
-    const bool isStartup = previousScreen_ == MENU_SCREEN; // no other screen has been open yet
-    if (isStartup) menu_->setTouchable(false);
-
-    // Show the menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
 
-    // The menu is complete, so remove the map behind it, and let the loading screen disappear.
+    // Remove the map behind the menu, and let the loading screen disappear.
     hideMap();
     loadingPanel().hide();
 
-    // Half a second later, load the map's pictures in advance, so that the map opens faster.
+    // Half a second later, load the pictures of the map's buttons in advance, so that the map opens faster.
     rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
     if (const auto menu = std::exchange(menu_, nullptr)) menu->destruct();
     Root3dAsset::unloadRes_MENU();
+}
+
+// Called when the game starts. The startup screen still covers the menu, so the player must not touch the menu yet. When the
+// startup screen has faded out, activateMenuScreenTouch() is called.
+void Display::openMenuBehindStartupScreen() {
+    initSplash();
+    menu_->setTouchable(false);
 }
 
 void Display::activateMenuScreenTouch() {
@@ -189,9 +190,6 @@ void Display::startFirstLevel() {
     const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
-
-    // Tell enterGame() that it does not have to remove the map.
-    isOpeningFirstLevel_ = true;
 
     // The level can show the scores of friends. Forget the old scores, because a different player may have logged in.
     GamePanel::friendScores = {};
@@ -219,12 +217,11 @@ void Display::startFirstLevel() {
 void Display::enterMap(int delayFrames) {
     Log::i("Display::switchScreen: MAP_SCREEN");
 
-    // Prepare some data that has nothing to do with the change of screens.
     InAppPurchaseManger::getProducts();     // asks the store for the current prices, if it has not sent them yet
-    QuestManager::resetFlagsForLocalPush(); // these flags for notifications about quests are only needed in the menu
+    QuestManager::resetFlagsForLocalPush(); // forgets what the menu has remembered about the quests
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    // Show the map, now or after the delay. showMap() also lets the loading screen disappear a little later.
+    // Show the map, now or after the delay.
     if (delayFrames > 0)
         callLater(delayFrames, [this] { showMap(); });
     else
@@ -240,7 +237,7 @@ void Display::enterMap(int delayFrames) {
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
     if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
 
-    askWhichSaveToKeep(); // only if the server has a different save than this device
+    askWhichProgressToKeep(); // only if the progress on the server differs from the progress on this device
 }
 
 // Opens the map, on which the player chooses a level. Called when the player leaves another screen, such as the menu or a level.
@@ -309,16 +306,6 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large pictures
 }
 
-// Replaces the map by the next screen. After half of the delay, the loading screen covers the map, and the map is removed. At the
-// end of the delay, `createScreen` creates the next screen.
-void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
-    callLater(delayFrames, std::move(createScreen));
-    if (isOpeningFirstLevel_)
-        isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
-    else
-        callLater(delayFrames / 2, [this] { hideMap(); });
-}
-
 // Called when something on the map has changed, for example because the player has reached a new level. Updates the map. If a
 // window or the spinner (a rotating wait symbol) covers the map, waits until it has disappeared.
 void Display::onUpdateMap() {
@@ -358,9 +345,13 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     };
 
     // Replace the map by the mini-game, after the delay or immediately.
-    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
-    hideMap();
-    createMinesweeper();
+    if (param.delayFrames > 0) {
+        callLater(param.delayFrames / 2, [this] { hideMap(); });
+        callLater(param.delayFrames, createMinesweeper);
+    } else {
+        hideMap();
+        createMinesweeper();
+    }
 }
 
 // -- functions for all screens

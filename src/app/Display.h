@@ -51,7 +51,8 @@ public:
     void startLoadingLevel();
     void hideMainGame();
     void removeMainScreen(); // destroys the menu, if it exists
-    void activateMenuScreenTouch();
+    void openMenuBehindStartupScreen();
+    void activateMenuScreenTouch(); // lets the player touch the menu
     void updateSocNetworkPanelState();
     void resize();
 
@@ -73,7 +74,6 @@ private:
     void showMap();
     void addMapToScene();
     void hideMap();
-    void replaceMapLater(int delayFrames, std::function<void()> createScreen);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();
@@ -86,8 +86,7 @@ private:
 
     int currentScreen_ = MENU_SCREEN, previousScreen_ = MENU_SCREEN;
     int switchCount_ = 0;
-    bool isOpeningFirstLevel_ = false; // true while the game opens the first level for a new player, directly from the menu
-    double levelFinalY_ = 0;           // y position of the level after it has slid in from above
+    double levelFinalY_ = 0; // y position of the level after it has slid in from above
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;

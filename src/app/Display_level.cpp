@@ -60,15 +60,9 @@ void updateAssets(const std::function<void()>& onUpdated) {
     static HiddenProgressView progressView;
     static rt::Owner listener;
 
-    // If an earlier update has not finished, do not wait for it any more.
-    const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
-    stopListening();
-
-    // When the new update has finished, call `onUpdated` once.
-    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
-        stopListening();
-        onUpdated();
-    });
+    // Wait for the new update, and no longer for an earlier one.
+    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener);
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, onUpdated);
 
     AssetsLoader::startUpdate(progressView);
 }
@@ -81,7 +75,7 @@ LevelLayout::Screen measureScreen() {
             .pixelHeight = Dim::pixelHeight,
             .widthInUnits = Dim::W_S,
             .heightInUnits = Dim::H_S,
-            .fitScale = Dim::fitScale, // the shape of the screen: below 1 if it is closer to a square than 3:2
+            .fitScale = Dim::fitScale, // below 1 on a nearly square screen, on which the level must be smaller
             .pixelsPerUnit = Root3d::instance->scaleX()};
 }
 
@@ -124,26 +118,22 @@ void Display::startLoadingLevel() {
 // Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
 void Display::enterGame(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
-
-    // Close the window that tells the player about a new version of the game, if it is open.
-    if (UpdateDialogMobile::hasInstance()) {
-        Log::e("Display::switchScreen: GAME_SCREEN hide dialog force");
-        UpdateDialogMobile::hideForced();
-    }
+    if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced(); // this window tells what is new in the game
 
     // Report the frame rate of the old screen. Until the level is shown, the statistics use the screen number LOADING_LEVEL.
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
-
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // Behind the loading screen, replace the menu or the map by the level. A delay gives the loading screen time to cover the
-    // map.
+    // Put the loading screen in front of everything, and remove the menu behind it.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
+
+    // Remove the map, and create the level. If the loading screen is still sliding in, a delay gives it time to cover the map.
     Log::add("_param.timeout", param.delayFrames);
     if (param.delayFrames > 0) {
-        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
+        callLater(param.delayFrames / 2, [this] { hideMap(); });
+        callLater(param.delayFrames, [this, param] { loadGame(param); });
     } else {
         loadGame(param);
         hideMap();
@@ -266,7 +256,7 @@ void Display::layOutLevel() {
 // Called when a level opens, and when the size of the screen has changed. Adapts the level's position and size to the screen. The
 // field must fit between the score panel and the boosters.
 void Display::placeLevel() {
-    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles behind the cells
+    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles of the field, which are a part of the level
     const bool isLevelCreated = game && game->gameState && frame;
     if (!isLevelCreated) return;
 
@@ -285,7 +275,7 @@ void Display::placeLevel() {
     additionalScaleMob = layout.fieldScale; // the tutorial needs this scale when it points at cells
     levelFinalY_ = layout.y;                // at its start, the level slides in from above and stops at this height
 
-    // Adapt the picture behind the level. It is not part of `game`, so the new scale above does not change it.
+    // The background behind the level always fills the whole screen. If the size of the screen has changed, draw it again.
     game->redrawBubbleFieldMask();
 }
 

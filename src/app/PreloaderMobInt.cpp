@@ -46,23 +46,19 @@ void PreloaderMobInt::layOut() {
     placeTitle(std::min(widthRatio, heightRatio));
 }
 
-// Places the game's title at the top of the startup screen, in the middle. The picture behind the title covers the whole screen,
-// so a part of the picture may be cut off. The title must always be completely visible. `fittingScale`: the scale at which the
-// whole picture would fit on the screen
+// Places the game's title at the top of the screen, in the middle. `fittingScale`: the scale at which the whole startup screen
+// would fit on the device's screen
 void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
 
-    // Decide how large the title is on the screen, and where the middle of its upper edge is, in pixels. `place` contains these
-    // values for a screen that has exactly the size of the picture.
-    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
-    const double scaleOnScreen = fittingScale * place.scale;
-    const double middleOnScreen = Dim::pixelWidth / 2.0, topOnScreen = place.top * fittingScale;
-
-    // The title is inside the startup screen, so it is scaled and moved together with it. Remove this effect from the values. For
-    // example, if the title must have scale 1 on the screen, and the startup screen has scale 2, the title gets scale 0.5.
-    const double scale = scaleOnScreen / scaleX();
-    const double middle = (middleOnScreen - x()) / scaleX(), top = (topOnScreen - y()) / scaleX();
+    // The title is a part of the startup screen, so it is enlarged and moved together with it. Only `fittingScale` must have an
+    // effect on the title. So divide by the startup screen's own scale, and subtract its position.
+    const double ownScale = scaleX();
+    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace(); // the title's scale and upper edge
+    const double scale = fittingScale * place.scale / ownScale;
+    const double middle = (Dim::pixelWidth / 2.0 - x()) / ownScale;
+    const double top = (place.top * fittingScale - y()) / ownScale;
 
     // Apply the values.
     const rt::Rect bounds = title->localBounds(); // before it is scaled
