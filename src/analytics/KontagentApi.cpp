@@ -98,25 +98,22 @@ void KontagentApi::trackPageRequest(Text userId) {
     ++pageRequestCount_;
 }
 
-// Tells the statistics service that the player has installed the game, and what has led them to it. This can be a message from a
-// friend, an advertisement, or both. Each of them is identified by a text that is called a tag. The service has chosen the names
-// of the parameters:
-// - "s": the player
-// - "u": the tag of the message
-// - "su": the tag of the advertisement
+// Tells the statistics service that the player has installed the game, and which message or advertisement has led them to it. A
+// tag is a text that identifies a message or an advertisement.
 void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
-    // Start with the tags that the caller has passed. There can be two, one or none.
-    Value parameters = Value::record({{"s", userId}});
-    setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
-    setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
+    Value messageTag = options["uniqueTrackingTag"], adTag = options["shortUniqueTrackingTag"]; // both can be missing
 
-    // Since the game was started, the player may have opened an advertisement or a message. Then use its tag instead of the
-    // caller's tag of the same kind. If the player has opened both, only use the tag of the advertisement.
+    // The player may have opened an advertisement or a message since the start of the game. Its tag replaces the caller's tag. If
+    // the player has opened both, only the advertisement counts.
     if (!sourceAdTag_.empty())
-        parameters.set("su", sourceAdTag_);
+        adTag = sourceAdTag_;
     else if (!sourceMessageTag_.empty())
-        parameters.set("u", sourceMessageTag_);
+        messageTag = sourceMessageTag_;
 
+    // Send the tags. The service has chosen the short names of the parameters.
+    Value parameters = Value::record({{"s", userId}});
+    setIfGiven(parameters, "u", messageTag);
+    setIfGiven(parameters, "su", adTag);
     sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
 

@@ -10,22 +10,15 @@
 #include "data/ShopListItems.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
-#include "runtime/data/Random.h"
 #include "server/NetworkChecker.h"
+#include "social/FriendsHelper.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/NotificationToaster.h"
 
-#include <cmath>
-
 namespace hollyfen {
 namespace {
-
-// Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
-std::string randomHelpTextKey() {
-    return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().fraction() + 1));
-}
 
 // The player sends friends a request, for example for a life. Returns the key of the text that the friends see. The translations
 // contain the text for each key. `value` is the id of the item that the player asks for or sends.
@@ -39,7 +32,7 @@ std::string friendTextKey(int requestType, int value) {
     case Connection::FRIEND_REQUEST_SEND: // sends gold ("seeds") or a booster
         return value == ShopListItems::SEEDS ? "post_send_seeds"_text : "post_send_booster"_text;
     case Connection::FRIEND_REQUEST_SEND_GIFT: return "post_send_gift"_text;
-    case Connection::FRIEND_HELP_JAMMED: return randomHelpTextKey(); // helps a friend who is stuck on a level
+    case Connection::FRIEND_HELP_JAMMED: return FriendsHelper::randomMessageKey(); // helps a friend who is stuck on a level
     case Connection::FRIEND_REQUEST_INVITE: return "trythisapp"_text;
     case Connection::FRIEND_SEND_LIFE_THANKS: return "ny_thanks_request"_text;
     default: return "";

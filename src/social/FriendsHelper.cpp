@@ -1,5 +1,7 @@
 #include "social/FriendsHelper.h"
 
+#include "base/GameUtils.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "social/FriendsLock.h"
 #include "social/FriendsManager.h"
@@ -85,6 +87,12 @@ SocApiUsers FriendsHelper::getListFor3MovesRequests() {
     SocApiUsers list;
     for (const SocApiUsers& group : groups) list.insert(list.end(), group.begin(), group.end());
     return list;
+}
+
+std::string FriendsHelper::randomMessageKey() {
+    constexpr int messageCount = 13, firstNumber = 1;
+    const int number = GameUtils::getRandom(messageCount - 1, firstNumber); // a random number from 1 to 13
+    return "post_invite_"_text + std::to_string(number);
 }
 
 void FriendsHelper::setVipForAppFriendsBy(const rt::Value& records) {

@@ -36,8 +36,8 @@ void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
 
     // If the friend is already in the lists, keep the old record.
     if (allFriends_.hash.contains(user->network_id)) {
-        // The player can invite the friends in `notInAppFriends_` to play the game. If this friend plays now, remove them there.
-        // They are added to `appFriends_` only when all friends are loaded again.
+        // If the friend has started to play, the player cannot invite them any more. The list of friends who play stays the same
+        // until the game loads all friends again, for example after the next login.
         if (isApp) notInAppFriends_.remove(user->network_id);
         return;
     }

@@ -2,7 +2,6 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
-#include "base/GameUtils.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
@@ -11,6 +10,7 @@
 #include "map/Map.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
+#include "social/FriendsHelper.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "toolkit/particles/ParticleManager.h"
@@ -159,34 +159,26 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
-// Called when the player taps a friend who is stuck on a level. Sends help to this friend, in three steps:
-// 1. This function sends the friend a message on the social network.
-// 2. When the message is sent, sendHelp() tells the game server.
-// 3. When the server has responded, removeSpiderWeb() fades out the objects in `gui` and then calls `callback`.
-//
-// `gui`: the objects that show that the friend is stuck, such as the spider's web over the friend's picture.
+// Called when the player taps a friend who is stuck on a level. Sends the friend a message on the social network, and then sends
+// the help to the game server.
+// - gui: the objects that show that the friend is stuck, such as the spider's web over the friend's picture. They fade out when
+//   the server has answered.
+// - callback: called after the fade-out
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
 
-    // Store the objects and the callback for step 3.
+    // Store what to do when the server has answered. If the help is not sent, nothing happens with these values.
     PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
     pendingHelp_[uid] = std::move(help);
 
-    // These functions are called when the social network has sent the message, or has not sent it. `reached` contains the ids of
-    // the friends who have got it.
-    const auto onSent = [this](const SocApiNetwork::Ids& reached) {
-        if (!reached.empty()) sendHelp(reached.front());
-    };
+    // Send the message. If the player has really sent it, send the help.
+    const auto onSent = [this, uid](const SocApiNetwork::Ids&) { sendHelp(uid); };
     const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
-
-    // Send the message. There are 13 texts for it, so choose one at random.
-    constexpr int firstText = 1, textCount = 13;
-    const int textNumber = GameUtils::getRandom(textCount - 1, firstText); // a random number from 1 to 13
-    const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
-    PellSocApi::api->sendRequest(text, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
+    const std::string message = LangManager::getText(FriendsHelper::randomMessageKey());
+    PellSocApi::api->sendRequest(message, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
 }
 
 void StuckManager::sendHelp(const std::string& uid) {

@@ -247,7 +247,7 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
     if (isGuest) showLoginButton();
 
     // On a landscape screen, the request for the permission is further to the left than the list of friends.
-    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset);
+    if (needsPermission && !isPortrait_) setX(shownPosition().x - permissionRequestOffset);
 }
 
 // Adds a button with which a guest can log in to Facebook.

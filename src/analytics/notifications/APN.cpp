@@ -35,6 +35,24 @@ struct PushListener : rt::Owner {
     }
 };
 
+// Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
+// game sends it to our servers.
+void requestToken() {
+    // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
+    PushNotifications& push = *rt::device().pushNotifications;
+    const bool hasToken = !APN::token.empty();
+    if (hasToken || !push.supported()) return;
+
+    // Listen for the device's answer, and for taps on notifications.
+    static PushListener listener; // a second call of requestToken() does not add these functions again
+    push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
+    push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
+    push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
+
+    // Ask for the token.
+    push.requestToken(collectors::analyticsSettings()["push_sender"].text());
+}
+
 // Returns the player's data for the server that sends push notifications. This server has chosen the names of the members.
 Value playerInfo() {
     const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
@@ -67,28 +85,6 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
-// game sends it to our servers.
-//
-// `onDone`: called once, just before the game next sends data to these servers
-void APN::subscribe(std::function<void()> onDone) {
-    onNextSend = std::move(onDone);
-
-    // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
-    PushNotifications& push = *rt::device().pushNotifications;
-    const bool hasToken = !token.empty();
-    if (hasToken || !push.supported()) return;
-
-    // Listen for the device's answer, and for taps on notifications.
-    static PushListener listener; // a second call of subscribe() does not add these functions again
-    push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
-    push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
-    push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
-
-    // Ask for the token.
-    push.requestToken(collectors::analyticsSettings()["push_sender"].text());
-}
-
 // Sends the player's data to the server that sends push notifications. The most important part is the push token, which
 // identifies the device. Called when the token has arrived, after a login, and when the game has loaded the server's address.
 void APN::sendPushToken() {
@@ -113,6 +109,11 @@ void APN::sendPushToken() {
                             isTokenOnServer = true;
                         }
                     });
+}
+
+void APN::subscribe(std::function<void()> onDone) {
+    onNextSend = std::move(onDone);
+    requestToken();
 }
 
 } // namespace hollyfen

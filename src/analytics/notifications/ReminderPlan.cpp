@@ -10,6 +10,8 @@ namespace hollyfen {
 
 ReminderPlan::ReminderPlan() : creationTime_(std::int64_t(rt::wallClock())) {}
 
+std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
+
 std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
     const std::time_t time = creationTime_ + seconds;
     std::tm local{};
@@ -17,18 +19,14 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
     return local.tm_gmtoff;
 }
 
-std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
-
 // Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
 // during the night. `seconds` and the result are times in seconds, counted from the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
-    const std::int64_t laterTime = seconds + hours * Timestamp::HOUR; // correct on all normal days
-
-    // Correct the result if the clock changes during the night:
-    // - Summer time begins: the clock skips an hour, so it shows 9:15 after only nine hours. `skippedSeconds` is 3600.
-    // - Summer time ends: the clock repeats an hour, so it shows 9:15 after eleven hours. `skippedSeconds` is -3600.
-    const std::int64_t skippedSeconds = timeZoneOffset(laterTime) - timeZoneOffset(seconds);
-    return laterTime - skippedSeconds;
+    // Convert the time to local time, add the hours, and convert the result back. The second offset is different from the first
+    // one if summer time begins or ends in between.
+    const std::int64_t duration = hours * Timestamp::HOUR;
+    const std::int64_t localTime = seconds + timeZoneOffset(seconds) + duration;
+    return localTime - timeZoneOffset(seconds + duration);
 }
 
 // Moves a time at night to the next morning. Returns any other time unchanged. All times are in seconds since the creation of

@@ -2,7 +2,6 @@
 
 #include "analytics/PellStatistics.h"
 #include "app/Main.h"
-#include "base/GameUtils.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
@@ -35,12 +34,6 @@ constexpr const char* cherryBombField = "ask_friends";
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
-
-std::string randomRequestText() { // one of the texts "post_invite_1" to "post_invite_13"
-    constexpr int textCount = 13, firstNumber = 1;
-    const int number = GameUtils::getRandom(textCount - 1, firstNumber); // a random number from 1 to 13
-    return LangManager::get("post_invite_" + std::to_string(number));
-}
 
 void setButtonEnabled(rt::DisplayObject& button, bool on) {
     button.setTouchable(on);
@@ -198,7 +191,8 @@ void LevelFailedLastChanceDialog::onAsk() {
 
     // Send the request. For some friends, Facebook needs a special token instead of the friend's id.
     const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
-    PellSocApi::api->sendRequest(randomRequestText(), {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
+    const std::string message = LangManager::get(FriendsHelper::randomMessageKey());
+    PellSocApi::api->sendRequest(message, {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
 
 // Called when the social network has sent the player's request for extra moves or seconds to a friend.

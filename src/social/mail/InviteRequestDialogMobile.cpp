@@ -31,19 +31,16 @@ void trackInvitations(const Ids& invited) {
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
 
-    // Tell the game server and the statistics about the invitations, and lock the invited friends.
+    // Tell the game server and the statistics about the invitations, and lock the friends' Facebook ids.
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
-    Connection::addLock(reached, inviteRequestType); // locks them on this device and at the game server
+    Connection::addLock(reached, inviteRequestType);
     trackInvitations(reached);
 
-    // For some friends, the game uses a different id than Facebook. Lock this id too. The game cannot tell to whom the ids in
-    // `reached` belong, so this is only possible if the whole group was invited.
+    // Also lock the ids that the game itself has given to these friends. If only a part of the group was invited, this is not
+    // possible, because the game cannot tell who the invited friends are.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
-    for (const SocApiUserPtr& user : group) {
-        const bool hasDifferentId = user->needsInviteToken;
-        if (hasDifferentId) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
-    }
+    for (const SocApiUserPtr& user : group) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
 }
 
 // Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends

@@ -52,11 +52,23 @@ void trackLevelWinPost(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
 }
 
+// The statistics count how many players publish a post after a win. Called when the player has pressed the button for a post.
+// After 30 or 60 seconds, reports that the player has not published this post, unless reportPublishedWin() cancels the report.
+void reportNotPublishedLater(Post& post, std::string_view window) {
+    // Posts about a win only come from the windows in this table.
+    const auto delay = std::ranges::find(notPublishedDelays, window, &NotPublishedDelay::window);
+    const bool isAboutWin = delay != std::end(notPublishedDelays);
+    if (!isAboutWin) return;
+
+    // Start the timer. It has a permanent owner, so it keeps running if another post replaces this one.
+    const auto report = [level = post.level] { trackLevelWinPost(level, /*isPublished=*/false); };
+    post.notPublishedTimer = rt::timers().afterMilliseconds(1000.0 * delay->seconds, rt::permanentOwner(), report);
+}
+
 // Reports to the statistics that the player has published a post about a win.
 void reportPublishedWin(Post& post) {
     rt::timers().cancel(post.notPublishedTimer); // this timer would report the opposite
-    constexpr bool isPublished = true;
-    trackLevelWinPost(post.level, isPublished);
+    trackLevelWinPost(post.level, /*isPublished=*/true);
 }
 
 // Reports the post's picture to the statistics, but only if the table contains the post's window.
@@ -90,20 +102,7 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer(); // 0: the post is not about a level
 
-    // The statistics count how many players publish a post about a win. Such posts only come from the windows in the table
-    // `notPublishedDelays`. So if the table does not contain this window, there is nothing left to do.
-    const auto delay = std::ranges::find(notPublishedDelays, tag, &NotPublishedDelay::window);
-    const bool isAboutWin = delay != std::end(notPublishedDelays);
-    if (!isAboutWin) return;
-
-    // After some time, tell the statistics that the player has not published the post. When the post is published, onPosted()
-    // decides whether to cancel this timer.
-    const auto reportNotPublished = [level = pendingPost->level] {
-        constexpr bool isPublished = false;
-        trackLevelWinPost(level, isPublished);
-    };
-    pendingPost->notPublishedTimer =
-        rt::timers().afterMilliseconds(1000.0 * delay->seconds, rt::permanentOwner(), reportNotPublished);
+    reportNotPublishedLater(*pendingPost, tag); // for the statistics, in case the player does not publish the post
 }
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }

@@ -23,21 +23,20 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 
 std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
-// Called when the game has noticed that the player is logged in to Facebook. Dims the login button, as for every player with a
-// login. So the player does not start a second login while the game is still loading their data.
-void showLoginButtonAsLoggedIn() {
-    static rt::TimerId endTimer = 0;
-    // The login button reads this flag whenever the panel is updated.
-    static constexpr auto setDimmed = [](bool on) {
-        MobileNetworkingManager::isConnectButtonDimmed = on;
-        Display::getInstance().updateSocNetworkPanelState();
-    };
+void setLoginButtonDimmed(bool isDimmed) {
+    MobileNetworkingManager::isConnectButtonDimmed = isDimmed;
+    Display::getInstance().updateSocNetworkPanelState();
+}
 
-    // After five seconds, the button shows the real state again: it becomes bright, unless the game has logged the player in.
-    // Another call of this function starts the five seconds again.
-    setDimmed(true);
+// Dims the login button for five seconds, so that the player does not start a second login. Called when the player has just used
+// Facebook, because the game may still be loading their data.
+void dimLoginButtonForAWhile() {
+    setLoginButtonDimmed(true);
+
+    // If this function is called again during the five seconds, they start again.
+    static rt::TimerId endTimer = 0;
     rt::timers().cancel(endTimer);
-    endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setDimmed(false); });
+    endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setLoginButtonDimmed(false); });
 }
 
 // Called at the beginning of each login to Facebook. Returns the device's Facebook module, which handles the login. Returns null
@@ -51,9 +50,8 @@ FacebookModule* prepareLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // The game opens Facebook dialogs only for players with a login to Facebook. So whenever the player has completed such a
-    // dialog, show the login button as after a login.
-    facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &showLoginButtonAsLoggedIn);
+    // Whoever completes a dialog of Facebook, for example an invitation, is logged in there and needs no login button.
+    facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &dimLoginButtonForAWhile);
     return &facebook;
 }
 
@@ -78,25 +76,18 @@ void FBConnect::connect(LoginCallback done) {
     FacebookModule* const facebook = prepareLogin();
     if (!facebook) return done(LoginOutcome::Aborted); // this device has no Facebook module
 
-    // The last step of each successful login: load the player's profile. Then requestOwnProfile() calls `done`.
-    const auto loggedIn = [done] {
-        Log::i("FB Connected");
-        rememberLogin(); // may also ask the player for the permission to publish posts
-        requestOwnProfile(done, profileAttempts);
-    };
-
     // If the player is still logged in to Facebook, no new login is needed.
-    if (facebook->isAuthenticated()) return loggedIn();
+    if (facebook->isAuthenticated()) return finishLogin(done);
 
     // Called when the login has ended. The module reports the result as one of the events in `loginEvents`.
-    const auto onLoginEvent = [facebook, loggedIn, done](rt::Event& event) {
+    const auto onLoginEvent = [facebook, done](rt::Event& event) {
         for (const char* const type : loginEvents) facebook->off(type, loginCallbackOwner.get()); // ignore all further events
 
         // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
         if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
-            showLoginButtonAsLoggedIn();
+            dimLoginButtonForAWhile();
             FacebookPermissionManager::getInstance().updateSessionPermission();
-            return loggedIn();
+            return finishLogin(done);
         }
 
         // The login has failed. If the module itself has failed, tell the player that there is no connection.
@@ -113,6 +104,13 @@ void FBConnect::connect(LoginCallback done) {
     for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
+}
+
+// The last step of each login: loads the player's profile, and then calls `done`.
+void FBConnect::finishLogin(const LoginCallback& done) {
+    Log::i("FB Connected");
+    rememberLogin(); // may also ask the player for the permission to publish posts
+    requestOwnProfile(done, profileAttempts);
 }
 
 // Called when the player is logged in to Facebook. Loads the player's profile, and then calls `done` with one of these results:

@@ -15,6 +15,7 @@ public:
     static void connect(LoginCallback done);
 
 private:
+    static void finishLogin(const LoginCallback& done);
     static void requestOwnProfile(const LoginCallback& done, int triesLeft);
 };
 

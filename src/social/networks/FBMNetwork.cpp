@@ -312,7 +312,7 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
                                .link = PellSocApi::APP_URL,
-                               .picture = postPictureUrl("600/", image, ".png")},
+                               .picture = postPictureUrl(image, ".png", "600/")},
                               {rt::permanentOwner(), onOutcome});
 }
 

@@ -155,49 +155,48 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. Only
-// the first request of a queue is running; the others are waiting.
+// Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. The
+// requests of a queue are sent one after another.
 //
-// If a report does not arrive in time, its request fails, and the next request starts. The late report can still arrive then. It
-// does not say to which request it belongs.
+// The module does not say to which request a report belongs. For example, request A gets no report for 30 seconds. The game gives
+// up A and sends request B. The next report is then either a late report for A, or the report for B.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
 
-    // If no request is running, this is a late report. Ignore it.
+    // No request is running, so this is a late report for A. Ignore it.
     if (queue.requests.empty()) {
-        --queue.lateReportCount; // number of late reports that can still arrive
+        --queue.missingReportCount; // number of requests like A
         if (queue.isUnused()) queues_.erase(name);
         return;
     }
 
-    // Usually, all earlier reports have arrived. Then this report ends the running request. For a refresh of the permissions, any
-    // report will do, because its result is only written to the log.
+    // There is no request like A, so the report is for B. If B only refreshes the permissions, accept any report, because its
+    // content is not important.
     Request& runningRequest = queue.requests.front();
     const bool isRefresh = runningRequest.function == refreshFunction;
-    if (queue.lateReportCount == 0 || isRefresh) return acceptReport(name, report);
+    if (queue.missingReportCount == 0 || isRefresh) return acceptReport(name, report);
 
-    // Otherwise, this is probably a late report, so wait for another one. If none arrives in time, onTimeout() ends the running
-    // request with this report.
-    --queue.lateReportCount;
-    runningRequest.fallbackReport = report;
+    // The report is probably for A. So wait for another one. If there is none within 30 seconds, this report was for B after all.
+    --queue.missingReportCount;
+    runningRequest.uncertainReport = report;
     startTimeout(name, responseTimeout);
 }
 
 // Called if no report has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<Report> fallbackReport = queue.requests.front().fallbackReport;
-    if (fallbackReport) return acceptReport(name, *fallbackReport);
-    if (isSupported()) ++queue.lateReportCount; // the report may still arrive
+    const std::optional<Report> uncertainReport = queue.requests.front().uncertainReport;
+    if (uncertainReport) return acceptReport(name, *uncertainReport);
+    if (isSupported()) ++queue.missingReportCount; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].lateReportCount = 0;
+    queues_[name].missingReportCount = 0;
     finishFirstRequest(name, report);
 }
 

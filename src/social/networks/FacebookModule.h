@@ -82,13 +82,14 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        std::optional<Report> fallbackReport = {}; // used if no other report arrives in time
+        // A report that may belong to an earlier request. It is used if no other report arrives in time.
+        std::optional<Report> uncertainReport = {};
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int lateReportCount = 0;      // number of timed-out requests whose reports may still arrive
+        int missingReportCount = 0;   // number of timed-out requests whose reports may still arrive
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && lateReportCount == 0; }
+        bool isUnused() const { return requests.empty() && missingReportCount == 0; }
     };
 
     FacebookModule();

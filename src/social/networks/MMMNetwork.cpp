@@ -63,7 +63,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"imageurl", postPictureUrl(noFolder, image, ".jpg")}});
+                                       {"imageurl", postPictureUrl(image, ".jpg")}});
 
     // Called whenever the page goes to a new address. When the post was published, this address contains the query "success".
     const auto onLocation = [page, onOK](const std::string& url) {

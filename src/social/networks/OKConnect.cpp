@@ -48,11 +48,14 @@ void OKConnect::resumeSession(LoginCallback done) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
-        // Otherwise, the answer can contain an error code. With a token, only two codes mean that the login has ended. Without a
-        // token, each code means this.
-        const int error = answer.errorCode(); // 0 if there was no valid response
-        const bool hasSessionEnded = error == sessionExpiredCode || error == sessionUnknownCode;
-        const bool mustLogInAgain = hasToken ? hasSessionEnded : error != 0;
+        // Without an error code, there is no valid answer from OK. So the player may still be logged in.
+        const int error = answer.errorCode();
+        if (error == 0) return done(LoginOutcome::Unknown);
+
+        // OK has answered with an error. The player must log in again if the access token is missing, or if the login has ended.
+        // All other errors can be temporary.
+        const bool hasLoginEnded = error == sessionExpiredCode || error == sessionUnknownCode;
+        const bool mustLogInAgain = !hasToken || hasLoginEnded;
         done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     };
 

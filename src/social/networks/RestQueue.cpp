@@ -55,11 +55,10 @@ void RestQueue::cancelAll() {
     rt::http().cancel(runningRequest_);
     rt::timers().cancel(errorTimer_);
 
-    // Tell each caller that the request has failed. A caller may then add new requests. The pause prevents them from being sent,
-    // so that this loop cancels them too.
+    // Tell each caller that the request has failed. If a caller then adds a new request, this loop cancels it too.
     while (!calls_.empty()) {
-        pause();
-        finishFirstCall(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
+        pause(); // so that the next line does not send the next request
+        finishFirstCallAndSendNext(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
     }
 
     resume(); // from now on, requests are sent again
@@ -75,17 +74,17 @@ void RestQueue::sendFirstCall() {
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
         errorTimer_ = rt::timers().afterMilliseconds(
-            0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
+            0, this, [this] { finishFirstCallAndSendNext(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
     }
 
     // Send the request. Never repeat it automatically, because a second request could publish the same post or send the same
     // message again.
     runningRequest_ = rt::http().send({.url = url, .idleTimeout = idleTimeout, .neverRetry = true}, this,
-                                      [this](const rt::HttpResult& result) { finishFirstCall(answerOf(result)); });
+                                      [this](const rt::HttpResult& result) { finishFirstCallAndSendNext(answerOf(result)); });
 }
 
-void RestQueue::finishFirstCall(const RestAnswer& answer) {
+void RestQueue::finishFirstCallAndSendNext(const RestAnswer& answer) {
     const AnswerCallback done = std::move(calls_.front().done);
     calls_.pop_front();
     runningRequest_ = errorTimer_ = 0; // no call is running now

@@ -52,7 +52,7 @@ private:
     };
     bool isCallRunning() const { return runningRequest_ != 0 || errorTimer_ != 0; }
     void sendFirstCall();
-    void finishFirstCall(const RestAnswer& answer);
+    void finishFirstCallAndSendNext(const RestAnswer& answer);
 
     std::deque<Call> calls_;
     // `runningRequest_`: id of the running HTTP request; 0: none

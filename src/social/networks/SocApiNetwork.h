@@ -66,8 +66,7 @@ protected:
     void trackInvitationToNonPlayers() const;
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
-    static constexpr const char* noFolder = "";
-    static std::string postPictureUrl(const std::string& folder, const WallPostImageType* image, const char* ending);
+    static std::string postPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder = {});
     static std::string joined(const Ids& ids); // separated by commas
 
 private:

@@ -44,25 +44,24 @@ void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.online = profile["online"].boolean();
 }
 
-// On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
-void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
-
 // Opens a web page of the social network VK, on which the player can publish a post, for example about a success. VK does not
 // report whether the player has done this, so `onOK` is never called.
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> /*onOK*/, const std::string& /*imageKey*/) {
-    // The address of the page contains the text and the picture of the post. `noparse` and `_fm` are the same for all posts.
+    // The address of the page contains the text and the picture of the post. VK has chosen the names of these parameters.
     const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
     const Value query = Value::record({{"noparse", "true"},
                                        {"_fm", "1"},
                                        {"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"image", postPictureUrl(noFolder, image, ".jpg")}});
+                                       {"image", postPictureUrl(image, ".jpg")}});
 
-    // Open the page. For the statistics, this already counts as a post.
     WebBrowser::show(rt::withQuery(page, query), {.allowedUrlPrefix = page});
-    trackPost(trackingTag(message, userId.empty() ? getUserNetworkId() : userId));
+
+    // For the statistics, this already counts as a post. The tag identifies the post.
+    const std::string tag = trackingTag(message, userId.empty() ? getUserNetworkId() : userId);
+    trackPost(tag);
 }
 
 // Opens VK's page for posts instead of sending a request. VK does not report the result, so the callbacks are never called.
@@ -70,5 +69,8 @@ void VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall
                              IdsCallback /*onCancel*/) {
     sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
 }
+
+// On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
+void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
 } // namespace hollyfen

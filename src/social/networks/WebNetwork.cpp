@@ -18,10 +18,10 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return; // this WebNetwork was destroyed before the answer came, and `onList` would still use it
 
-        // If the request has failed without an error code, friends may be missing. The game then loads them again later. After an
-        // error code, this would not help.
-        const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
-        if (shouldTryAgain) FriendsLoader::isIncomplete = true;
+        // If the social network has not even sent an error code, it may be out of order. Some friends are missing then, so the
+        // game loads all friends again later.
+        const bool hasNetworkAnswered = isGood || answer.errorCode() != 0;
+        if (!hasNetworkAnswered) FriendsLoader::isIncomplete = true;
 
         onList(isGood ? list : Value::list());
     });
