@@ -86,8 +86,6 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
     if (type == GuiEvent::END_GAME) getInstance().trackEndOfLevel(levelResult);
 }
 
-void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScreen(key, std::move(param)); }
-
 // Called when the game changes to another screen, for example from the menu to the map. Also called when a level is restarted.
 // - key: the new screen, for example MAP_SCREEN
 // - param: data for the new screen, for example the level to open

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <utility>
 
 namespace hollyfen {
 
@@ -34,7 +35,7 @@ public:
     static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches GuiEvent
     static void dispEvent(std::string_view type, rt::Value param = {});
 
-    static void switchScreen(int key, ScreenParam param = {});
+    static void switchScreen(int key, ScreenParam param = {}) { getInstance().enterScreen(key, std::move(param)); }
     static bool isMenu() { return getInstance().currentScreen_ == MENU_SCREEN; }
     static bool isMap() { return getInstance().currentScreen_ == MAP_SCREEN; }
     static bool isGame() { return getInstance().currentScreen_ == GAME_SCREEN; }
