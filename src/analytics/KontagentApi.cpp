@@ -101,19 +101,18 @@ void KontagentApi::trackPageRequest(Text userId) {
 // Tells the statistics service that the player has installed the game, and which message or advertisement has led them to it. A
 // tag is a text that identifies a message or an advertisement.
 void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
-    Value messageTag = options["uniqueTrackingTag"], adTag = options["shortUniqueTrackingTag"]; // both can be missing
+    // Start with the tags that the caller has passed. The service has chosen the short names of the parameters.
+    Value parameters = Value::record({{"s", userId}});
+    setIfGiven(parameters, "u", options["uniqueTrackingTag"]);       // identifies a message
+    setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]); // identifies an advertisement
 
     // The player may have opened an advertisement or a message since the start of the game. Its tag replaces the caller's tag. If
     // the player has opened both, only the advertisement counts.
     if (!sourceAdTag_.empty())
-        adTag = sourceAdTag_;
+        parameters.set("su", sourceAdTag_);
     else if (!sourceMessageTag_.empty())
-        messageTag = sourceMessageTag_;
+        parameters.set("u", sourceMessageTag_);
 
-    // Send the tags. The service has chosen the short names of the parameters.
-    Value parameters = Value::record({{"s", userId}});
-    setIfGiven(parameters, "u", messageTag);
-    setIfGiven(parameters, "su", adTag);
     sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
 

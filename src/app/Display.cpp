@@ -56,15 +56,15 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
-// Called when the player has arrived on the map. If their progress on this device differs from the progress on the server, opens
-// a window in which they choose one of the two.
+// Called when the player goes to the map. If their progress on this device differs from the progress on the server, opens a
+// window in which they choose one of the two.
 void askWhichProgressToKeep() {
-    Connection::passingToMapScreen = false; // the player is no longer on the way to the map, so the window may open
+    Connection::passingToMapScreen = false; // from now on, the window may open; the menu has set this flag
     SyncDialog::checkRewriteFromServer();   // opens the window if there is something to choose
 }
 
-// Called when the player leaves a screen. Destroys the dialogs that have not appeared yet, because they belong to this screen.
-// Keeps messages that the player must see.
+// Called when the player leaves a screen or restarts a level. Destroys the dialogs that have not appeared yet, because they
+// belong to this screen. Keeps messages that the player must see.
 void destroyWaitingDialogs() { Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED); }
 
 } // namespace
@@ -91,8 +91,6 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
 // - param: data for the new screen, for example the level to open
 void Display::enterScreen(int key, ScreenParam param) {
     Log::n("switchScr:", key);
-    const bool isRestartedLevel = key == GAME_SCREEN && currentScreen_ == GAME_SCREEN;
-    const bool isNewScreen = key != currentScreen_ || isRestartedLevel;
 
     // Store which screen is shown from now on.
     previousScreen_ = currentScreen_;
@@ -104,6 +102,8 @@ void Display::enterScreen(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAnyOpen(); // this dialog asks whether to leave the level
+    const bool isRestartedLevel = key == GAME_SCREEN && previousScreen_ == GAME_SCREEN;
+    const bool isNewScreen = key != previousScreen_ || isRestartedLevel;
     if (isNewScreen) destroyWaitingDialogs();
 
     // Open the new screen.
@@ -142,10 +142,16 @@ void Display::enterMenu() {
     QuestManager::releaseInstance();
 
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    Root3dAsset::unloadRes_MAP(); // the menu does not need the large pictures of the map's locations
 
-    // Show a new menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
+    // Create a new menu. While the game starts, the startup screen still covers the menu. When it has faded out,
+    // activateMenuScreenTouch() lets the player touch the menu.
     removeMenu();
     menu_ = rt::make<MenuPanel>();
+    const bool isStartup = previousScreen_ == MENU_SCREEN; // otherwise, the player comes from another screen
+    if (isStartup) menu_->setTouchable(false);
+
+    // Show the menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
@@ -154,20 +160,13 @@ void Display::enterMenu() {
     hideMap();
     loadingPanel().hide();
 
-    // Half a second later, load the pictures of the map's buttons in advance, so that the map opens faster.
+    // Half a second later, load the map's small pictures in advance, for example the level buttons, so that the map opens faster.
     rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
     if (const auto menu = std::exchange(menu_, nullptr)) menu->destruct();
     Root3dAsset::unloadRes_MENU();
-}
-
-// Called when the game starts. The startup screen still covers the menu, so the player must not touch the menu yet. When the
-// startup screen has faded out, activateMenuScreenTouch() is called.
-void Display::openMenuBehindStartupScreen() {
-    initSplash();
-    menu_->setTouchable(false);
 }
 
 void Display::activateMenuScreenTouch() {
@@ -188,6 +187,8 @@ void Display::startFirstLevel() {
     const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
+
+    isOpeningFirstLevel_ = true; // the map is already hidden, so replaceMapLater() need not hide it
 
     // The level can show the scores of friends. Forget the old scores, because a different player may have logged in.
     GamePanel::friendScores = {};
@@ -304,6 +305,16 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large pictures
 }
 
+// Replaces the map by the next screen. After half of the delay, the loading screen covers the map, and the map is removed. At the
+// end of the delay, `createScreen` creates the next screen.
+void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
+    callLater(delayFrames, std::move(createScreen));
+    if (isOpeningFirstLevel_)
+        isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
+    else
+        callLater(delayFrames / 2, [this] { hideMap(); });
+}
+
 // Called when something on the map has changed, for example because the player has reached a new level. Updates the map. If a
 // window or the spinner (a rotating wait symbol) covers the map, waits until it has disappeared.
 void Display::onUpdateMap() {
@@ -343,13 +354,9 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     };
 
     // Replace the map by the mini-game, after the delay or immediately.
-    if (param.delayFrames > 0) {
-        callLater(param.delayFrames / 2, [this] { hideMap(); });
-        callLater(param.delayFrames, createMinesweeper);
-    } else {
-        hideMap();
-        createMinesweeper();
-    }
+    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
+    hideMap();
+    createMinesweeper();
 }
 
 // -- functions for all screens

@@ -51,8 +51,7 @@ public:
     void initLayers(); // called by the menu's "Play" button; opens the map, or the first level for a new player
     void startLoadingLevel();
     void hideMainGame();
-    void removeMainScreen(); // destroys the menu, if it exists
-    void openMenuBehindStartupScreen();
+    void removeMainScreen();        // destroys the menu, if it exists
     void activateMenuScreenTouch(); // lets the player touch the menu
     void updateSocNetworkPanelState();
     void resize();
@@ -75,6 +74,7 @@ private:
     void showMap();
     void addMapToScene();
     void hideMap();
+    void replaceMapLater(int delayFrames, std::function<void()> createScreen);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();
@@ -87,7 +87,8 @@ private:
 
     int currentScreen_ = MENU_SCREEN, previousScreen_ = MENU_SCREEN;
     int switchCount_ = 0;
-    double levelFinalY_ = 0; // y position of the level after it has slid in from above
+    bool isOpeningFirstLevel_ = false; // true while the game opens the first level for a new player, directly from the menu
+    double levelFinalY_ = 0;           // y position of the level after it has slid in from above
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;

@@ -60,9 +60,15 @@ void updateAssets(const std::function<void()>& onUpdated) {
     static HiddenProgressView progressView;
     static rt::Owner listener;
 
-    // Wait for the new update, and no longer for an earlier one.
-    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener);
-    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, onUpdated);
+    // If an earlier update has not finished, do not wait for it any more.
+    const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
+    stopListening();
+
+    // When the new update has finished, call `onUpdated` once.
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
+        stopListening();
+        onUpdated();
+    });
 
     AssetsLoader::startUpdate(progressView);
 }
@@ -75,7 +81,7 @@ LevelLayout::Screen measureScreen() {
             .pixelHeight = Dim::pixelHeight,
             .widthInUnits = Dim::W_S,
             .heightInUnits = Dim::H_S,
-            .fitScale = Dim::fitScale, // below 1 on a nearly square screen, on which the level must be smaller
+            .fitScale = Dim::fitScale, // below 1 if the screen is closer to a square than 3:2; the level is smaller then
             .pixelsPerUnit = Root3d::instance->scaleX()};
 }
 
@@ -118,7 +124,7 @@ void Display::startLoadingLevel() {
 // Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
 void Display::enterGame(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
-    if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced(); // this window tells what is new in the game
+    if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced(); // only a placeholder: this window does not exist
 
     // Report the frame rate of the old screen. Until the level is shown, the statistics use the screen number LOADING_LEVEL.
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
@@ -129,11 +135,10 @@ void Display::enterGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
 
-    // Remove the map, and create the level. If the loading screen is still sliding in, a delay gives it time to cover the map.
+    // Replace the map by the level. A delay gives the loading screen time to cover the map.
     Log::add("_param.timeout", param.delayFrames);
     if (param.delayFrames > 0) {
-        callLater(param.delayFrames / 2, [this] { hideMap(); });
-        callLater(param.delayFrames, [this, param] { loadGame(param); });
+        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
     } else {
         loadGame(param);
         hideMap();

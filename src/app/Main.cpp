@@ -193,7 +193,7 @@ void Main::initGui() {
     notifyLauncher(PRELOADER_STEP); // moves the progress bar on
     Log::add("Main::initGui");
 
-    Display::getInstance().openMenuBehindStartupScreen();
+    Display::getInstance().initSplash(); // opens the menu
 
     // Adapt the game to the size of the screen, now and whenever this size changes.
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
@@ -260,7 +260,7 @@ void Main::updateGameState() {
     // Load the player's photo for the map. A guest gets the photo that is stored on this device.
     if (hasMap) map->loadMe(/*fromStore=*/isGuest);
 
-    // Load the player's progress: after a login from the game server, and after a logout from this device.
+    // Start to load the player's progress: after a login from the game server if possible, and after a logout from this device.
     Connection::auth();
 
     Display::getInstance().updateSocNetworkPanelState(); // updates the login buttons

@@ -13,7 +13,7 @@ public:
     static SocApiUsers getJammedFriends(const SocApiUsers& friends);
     // Returns the friends whom the player can ask for extra moves. The friend who is most likely to help comes first.
     static SocApiUsers getListFor3MovesRequests();
-    // Returns the key of a random text, for a message to a friend who shall help or gets help.
+    // Returns the key of a random message to a friend. The player asks this friend for help, or helps them.
     static std::string randomMessageKey();
 
     // The next three functions store what the game server reports about friends who play the game. Reports about anybody else are

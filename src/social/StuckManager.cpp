@@ -168,14 +168,16 @@ void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameT
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
 
-    // Store what to do when the server has answered. If the help is not sent, nothing happens with these values.
+    // Store what to do when the server has answered.
     PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
     pendingHelp_[uid] = std::move(help);
 
-    // Send the message. If the player has really sent it, send the help.
-    const auto onSent = [this, uid](const SocApiNetwork::Ids&) { sendHelp(uid); };
+    // Send the message. If the friend has got it, send the help. `reached` contains the ids of the friends who have got it.
+    const auto onSent = [this](const SocApiNetwork::Ids& reached) {
+        if (!reached.empty()) sendHelp(reached.front());
+    };
     const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const std::string message = LangManager::getText(FriendsHelper::randomMessageKey());
     PellSocApi::api->sendRequest(message, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);

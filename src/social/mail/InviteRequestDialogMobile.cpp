@@ -36,11 +36,14 @@ void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std
     Connection::addLock(reached, inviteRequestType);
     trackInvitations(reached);
 
-    // Also lock the ids that the game itself has given to these friends. If only a part of the group was invited, this is not
-    // possible, because the game cannot tell who the invited friends are.
+    // Facebook does not send the real ids of some friends, so the game has given them ids of its own. Lock these ids too. If only
+    // a part of the group was invited, this is not possible, because the game cannot tell who the invited friends are.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
-    for (const SocApiUserPtr& user : group) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+    for (const SocApiUserPtr& user : group) {
+        const bool hasIdFromGame = user->needsInviteToken;
+        if (hasIdFromGame) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+    }
 }
 
 // Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends

@@ -28,8 +28,8 @@ void setLoginButtonDimmed(bool isDimmed) {
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// Dims the login button for five seconds, so that the player does not start a second login. Called when the player has just used
-// Facebook, because the game may still be loading their data.
+// Dims the login button, so that the player does not start a second login. Called when the player has just used Facebook, because
+// the game may still be loading their data. After five seconds, the button becomes bright again if the player is not logged in.
 void dimLoginButtonForAWhile() {
     setLoginButtonDimmed(true);
 
@@ -50,7 +50,8 @@ FacebookModule* prepareLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // Whoever completes a dialog of Facebook, for example an invitation, is logged in there and needs no login button.
+    // The game opens dialogs of Facebook, for example for invitations, only for players who are logged in there. They do not need
+    // the login button.
     facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &dimLoginButtonForAWhile);
     return &facebook;
 }
@@ -106,7 +107,7 @@ void FBConnect::connect(LoginCallback done) {
     facebook->login("public_profile,user_friends");
 }
 
-// The last step of each login: loads the player's profile, and then calls `done`.
+// The last step of connect(), when the player is logged in to Facebook. Loads the player's profile, and then calls `done`.
 void FBConnect::finishLogin(const LoginCallback& done) {
     Log::i("FB Connected");
     rememberLogin(); // may also ask the player for the permission to publish posts

@@ -165,20 +165,20 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
 
-    // No request is running, so this is a late report for A. Ignore it.
+    // If no request is running, this is a late report for A. Ignore it.
     if (queue.requests.empty()) {
         --queue.missingReportCount; // number of requests like A
         if (queue.isUnused()) queues_.erase(name);
         return;
     }
 
-    // There is no request like A, so the report is for B. If B only refreshes the permissions, accept any report, because its
-    // content is not important.
+    // If there is no request like A, the report is for B. If B only refreshes the permissions, accept any report, because the
+    // result is only written to the log.
     Request& runningRequest = queue.requests.front();
     const bool isRefresh = runningRequest.function == refreshFunction;
     if (queue.missingReportCount == 0 || isRefresh) return acceptReport(name, report);
 
-    // The report is probably for A. So wait for another one. If there is none within 30 seconds, this report was for B after all.
+    // Otherwise, the report is probably for A, so wait for another one. If none arrives in time, onTimeout() accepts this one.
     --queue.missingReportCount;
     runningRequest.uncertainReport = report;
     startTimeout(name, responseTimeout);

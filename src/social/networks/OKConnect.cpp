@@ -48,12 +48,12 @@ void OKConnect::resumeSession(LoginCallback done) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
-        // Without an error code, there is no valid answer from OK. So the player may still be logged in.
+        // Without an error code, the player may still be logged in. For example, there may be no internet connection.
         const int error = answer.errorCode();
         if (error == 0) return done(LoginOutcome::Unknown);
 
         // OK has answered with an error. The player must log in again if the access token is missing, or if the login has ended.
-        // All other errors can be temporary.
+        // After any other error, the player may still be logged in.
         const bool hasLoginEnded = error == sessionExpiredCode || error == sessionUnknownCode;
         const bool mustLogInAgain = !hasToken || hasLoginEnded;
         done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);

@@ -18,10 +18,10 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return; // this WebNetwork was destroyed before the answer came, and `onList` would still use it
 
-        // If the social network has not even sent an error code, it may be out of order. Some friends are missing then, so the
-        // game loads all friends again later.
-        const bool hasNetworkAnswered = isGood || answer.errorCode() != 0;
-        if (!hasNetworkAnswered) FriendsLoader::isIncomplete = true;
+        // If the social network has not even sent an error code, the failure may be temporary, for example a lost connection.
+        // Friends may be missing then, so the game loads all friends again later.
+        const bool mayBeTemporary = !isGood && answer.errorCode() == 0;
+        if (mayBeTemporary) FriendsLoader::isIncomplete = true;
 
         onList(isGood ? list : Value::list());
     });
