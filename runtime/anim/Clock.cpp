@@ -11,7 +11,7 @@ namespace rt {
 struct Clock::Items {
     struct Item {
         Animatable* animatable;
-        std::shared_ptr<Animatable> ownedItem = nullptr; // null if the clock does not own the item
+        std::shared_ptr<Animatable> itemOwnedByClock = nullptr; // null if the clock does not own the item
         // The clock removes the item when the object behind this reference is destroyed or disposed of. For a tween, the
         // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
         // itself.
@@ -22,7 +22,7 @@ struct Clock::Items {
         bool removed = false;
 
         bool wasAddedInThisStep() const { return addedInStep == steps::currentNumber(); }
-        bool isDead() const { return (isTween || !ownedItem) && !lifetimeOwner.isAlive(); }
+        bool isDead() const { return (isTween || !itemOwnedByClock) && !lifetimeOwner.isAlive(); }
         bool isTweenOf(const OwnerRef& target) const {
             return isTween && !removed && lifetimeOwner == target && lifetimeOwner.isAlive();
         }
@@ -33,10 +33,13 @@ struct Clock::Items {
     bool hasRemovedItems = false;
 
     void addTween(const std::shared_ptr<Tween>& tween) {
-        list.push_back({.animatable = tween.get(), .ownedItem = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
+        list.push_back(
+            {.animatable = tween.get(), .itemOwnedByClock = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
     }
-    void addOwned(const std::shared_ptr<Animatable>& item) { list.push_back({.animatable = item.get(), .ownedItem = item}); }
-    void addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
+    void addOwnedByClock(const std::shared_ptr<Animatable>& item) {
+        list.push_back({.animatable = item.get(), .itemOwnedByClock = item});
+    }
+    void addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner) {
         list.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
     }
 
@@ -116,7 +119,7 @@ std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, Owner* owner, s
 
 std::shared_ptr<DelayedCall> Clock::everySeconds(double seconds, Owner* owner, std::function<void()> call, int times) {
     auto delayedCall = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
-    items_->addOwned(delayedCall);
+    items_->addOwnedByClock(delayedCall);
     return delayedCall;
 }
 
@@ -125,12 +128,12 @@ void Clock::add(std::shared_ptr<Animatable> item) {
     if (const auto tween = std::dynamic_pointer_cast<Tween>(item))
         items_->addTween(tween);
     else
-        items_->addOwned(item);
+        items_->addOwnedByClock(item);
 }
 
-void Clock::addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
+void Clock::addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner) {
     assert(&item != this && "a clock cannot be added to itself");
-    if (&item != this && !contains(item)) items_->addBorrowed(item, std::move(lifetimeOwner));
+    if (&item != this && !contains(item)) items_->addOwnedByCaller(item, std::move(lifetimeOwner));
 }
 
 void Clock::remove(const Animatable& item) {
@@ -140,12 +143,12 @@ void Clock::remove(const Animatable& item) {
 bool Clock::contains(const Animatable& item) const { return items_->contains(item); }
 
 void Clock::removeTweens(const Owner* target) {
-    if (target) items_->remove([targetRef = target->ref()](const Items::Item& item) { return item.isTweenOf(targetRef); });
+    if (target) items_->remove([targetRef = target->weakRef()](const Items::Item& item) { return item.isTweenOf(targetRef); });
 }
 
 bool Clock::hasTweens(const Owner* target) const {
     if (!target) return false;
-    const OwnerRef targetRef = target->ref();
+    const OwnerRef targetRef = target->weakRef();
     return std::ranges::any_of(items_->list, [&](const Items::Item& item) { return item.isTweenOf(targetRef); });
 }
 
@@ -172,7 +175,7 @@ void Clock::advance(Ticks time) {
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
-    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))),
+    : owner_(weakRefOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))),
       totalCalls_(times > 0 ? times : endless), callsLeft_(totalCalls_) {}
 
 // Every delayed call has an owner. After the owner was destroyed or disposed of, the callback must not run again.

@@ -84,31 +84,31 @@ public:
 
 private:
     friend class Clock;
-    struct Access { // functions that read and write one kind of property, such as x
+    struct PropertyAccess { // functions that read and write one kind of property, such as x
         double (*get)(const void* object);
         void (*set)(void* object, double value);
     };
-    struct CustomAccess {
+    struct GetterAndSetter {
         Getter get;
         Setter set;
     };
     struct Property {
-        const Access* access;
+        const PropertyAccess* access;
         void* object; // the argument for the functions of `access`
         const void* key;
-        double startValue, endValue;                // `startValue` is NaN until the tween first changes the property
-        std::unique_ptr<CustomAccess> customAccess; // the functions that were passed to `to()`; null: none
+        double startValue, endValue;                            // `startValue` is NaN until the tween first changes the property
+        std::unique_ptr<GetterAndSetter> customGetterAndSetter; // the functions that were passed to `to()`; null: none
 
         void change(double ratio); // 0: to its start value, 1: to its end value
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
-        OwnerRef onCompleteOwner;
+        OwnerRef ownerOfOnComplete;
         std::shared_ptr<Tween> nextTween;
     };
     struct DisplayObjectAccess;
 
-    Tween& addProperty(const Access& access, double end);
+    Tween& addProperty(const PropertyAccess& access, double end);
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless
@@ -120,7 +120,7 @@ private:
     OwnerRef targetRef_;
     DisplayObject* displayObject_; // the target if it is a display object, else null
     std::vector<Property> properties_;
-    Ticks duration_, pause_ = 0;
+    Ticks duration_, pauseBetweenRuns_ = 0;
     Ticks elapsed_ = 0; // negative during the delay
     static constexpr int endless = 0;
     int totalRuns_ = 1; // or `endless`
@@ -164,7 +164,9 @@ public:
     // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this
     // clock removes it.
     template <class T>
-    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { addBorrowed(item, item.ref()); }
+    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) {
+        addOwnedByCaller(item, item.weakRef());
+    }
     void remove(const Animatable& item); // also allowed in callbacks
     void remove(const std::shared_ptr<Animatable>& item) {
         if (item) remove(*item);
@@ -179,7 +181,7 @@ public:
     void advance(Ticks time) override;
 
 private:
-    void addBorrowed(Animatable& item, OwnerRef lifetimeOwner);
+    void addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner);
     struct Items;
     std::shared_ptr<Items> items_;
 };

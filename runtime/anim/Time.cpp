@@ -13,21 +13,21 @@ struct TimeState {
     std::uint64_t stepCount = 0;
     bool isStepRunning = false;
     std::atomic<bool> wallClockFollowsGameTime = false;
-    std::atomic<double> wallClockOffset = 0; // wallClock() minus followedClock()
+    std::atomic<double> wallClockOffset = 0; // wallClock() minus wallClockWithoutOffset()
 } timeState;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }
 
 // Returns the time of the clock that wallClock() follows, in seconds. This is usually the system clock. In tests, it is the game
 // time: if a test plays an hour of game time within seconds, the game's date and time also advance by an hour.
-double followedClock() { return timeState.wallClockFollowsGameTime ? seconds(timeState.gameTime) : systemClock(); }
+double wallClockWithoutOffset() { return timeState.wallClockFollowsGameTime ? seconds(timeState.gameTime) : systemClock(); }
 
 } // namespace
 
 Ticks gameTime() { return timeState.gameTime; }
 double gameMilliseconds() { return double(timeState.gameTime) / double(ticksPerMillisecond); }
-double wallClock() { return followedClock() + timeState.wallClockOffset; }
-void setWallClock(double seconds) { timeState.wallClockOffset = seconds - followedClock(); }
+double wallClock() { return wallClockWithoutOffset() + timeState.wallClockOffset; }
+void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockWithoutOffset(); }
 
 // Returns how far the player's local time is ahead of UTC, in minutes. For example, returns 120 for UTC+2.
 int timeZoneMinutes() {
@@ -39,13 +39,13 @@ int timeZoneMinutes() {
 
 namespace steps {
 
-void begin(Ticks time) {
+void beginStep(Ticks time) {
     timeState.gameTime += time;
     ++timeState.stepCount;
     timeState.isStepRunning = true;
 }
 
-void end() { timeState.isStepRunning = false; }
+void endStep() { timeState.isStepRunning = false; }
 
 // Game steps are numbered from 1. So 0 means that no step is running.
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }

@@ -8,7 +8,7 @@ namespace rt {
 using Ticks = std::int64_t;
 constexpr Ticks ticksPerSecond = 60'000;
 constexpr Ticks ticksPerMillisecond = 60;
-constexpr Ticks ticksPerStep = 1'000; // there are 60 game steps per second
+constexpr Ticks ticksPerGameStep = 1'000; // there are 60 game steps per second
 constexpr Ticks ticks(double seconds) { return Ticks(seconds * double(ticksPerSecond) + (seconds < 0 ? -0.5 : 0.5)); }
 constexpr double seconds(Ticks t) { return double(t) / double(ticksPerSecond); }
 
@@ -18,10 +18,10 @@ double wallClock(); // seconds since 1970, UTC; see also makeWallClockFollowGame
 void setWallClock(double seconds);
 int timeZoneMinutes(); // local time minus UTC, in minutes
 
-// The frame loop calls begin() and end() around each game step. gameTime() does not change during a step.
+// The frame loop calls beginStep() and endStep() around each game step. gameTime() does not change during a step.
 namespace steps {
-void begin(Ticks time);
-void end();
+void beginStep(Ticks time);
+void endStep();
 std::uint64_t currentNumber();             // the number of the current step; 0 if no step is running
 void makeWallClockFollowGameTime(bool on); // for tests; if `on` is false, wallClock() follows the system clock
 } // namespace steps

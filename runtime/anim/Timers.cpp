@@ -47,7 +47,7 @@ TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, 
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const TimerKey key{gameTime() + period, ++lastId};
-    addToQueue(key, std::make_shared<Timer>(Timer{refOf(owner), std::move(call), period, times}));
+    addToQueue(key, std::make_shared<Timer>(Timer{weakRefOf(owner), std::move(call), period, times}));
     return key.id;
 }
 
@@ -69,7 +69,8 @@ TimerId Timers::afterMilliseconds(double milliseconds, Owner* owner, std::functi
 
 TimerId Timers::everyMilliseconds(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // With a period of 0, the timer fires once per game step.
-    return addTimer(milliseconds > 0 ? milliseconds : seconds(ticksPerStep) * 1000, owner, std::move(call), std::max(times, 0));
+    return addTimer(milliseconds > 0 ? milliseconds : seconds(ticksPerGameStep) * 1000, owner, std::move(call),
+                    std::max(times, 0));
 }
 
 void Timers::cancel(TimerId& id) {

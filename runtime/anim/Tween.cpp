@@ -19,11 +19,11 @@ void replaceCallback(std::function<void()>& callback, std::function<void()> next
 
 constexpr double unknownStartValue = std::numeric_limits<double>::quiet_NaN();
 
-struct Run {
+struct TweenRun {
     Ticks index, elapsed; // the first run has the index 0
 };
 // Returns the current run of a repeating tween, and the time that has elapsed in this run. `runLength` includes the pause.
-Run currentRun(Ticks totalElapsed, Ticks runLength) {
+TweenRun currentRun(Ticks totalElapsed, Ticks runLength) {
     // The last tick belongs to the run that ends, so that the tween reaches its end value before the next run begins.
     const Ticks index = (totalElapsed - 1) / runLength;
     return {index, totalElapsed - index * runLength};
@@ -34,33 +34,34 @@ Run currentRun(Ticks totalElapsed, Ticks runLength) {
 // The functions that read and write a property of a display object, such as x() and setX().
 struct Tween::DisplayObjectAccess {
     template <auto Get, auto Set>
-    static constexpr Access access{[](const void* object) { return (static_cast<const DisplayObject*>(object)->*Get)(); },
-                                   [](void* object, double value) { (static_cast<DisplayObject*>(object)->*Set)(value); }};
+    static constexpr PropertyAccess access{
+        [](const void* object) { return (static_cast<const DisplayObject*>(object)->*Get)(); },
+        [](void* object, double value) { (static_cast<DisplayObject*>(object)->*Set)(value); }};
 };
 
 Tween::Tween(Owner* target, double seconds, Ease ease)
-    : target_(target), targetRef_(refOf(target)), displayObject_(dynamic_cast<DisplayObject*>(target)),
+    : target_(target), targetRef_(weakRefOf(target)), displayObject_(dynamic_cast<DisplayObject*>(target)),
       duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
 
 Tween::~Tween() = default;
 
 Tween& Tween::to(Getter get, Setter set, double end, const void* key) {
-    static constexpr Access access{[](const void* custom) { return static_cast<const CustomAccess*>(custom)->get(); },
-                                   [](void* custom, double value) { static_cast<CustomAccess*>(custom)->set(value); }};
-    auto custom = std::make_unique<CustomAccess>(CustomAccess{std::move(get), std::move(set)});
-    CustomAccess* const object = custom.get();
+    static constexpr PropertyAccess access{[](const void* custom) { return static_cast<const GetterAndSetter*>(custom)->get(); },
+                                           [](void* custom, double value) { static_cast<GetterAndSetter*>(custom)->set(value); }};
+    auto custom = std::make_unique<GetterAndSetter>(GetterAndSetter{std::move(get), std::move(set)});
+    GetterAndSetter* const object = custom.get();
     properties_.push_back({&access, object, key, unknownStartValue, end, std::move(custom)});
     return *this;
 }
 
 Tween& Tween::to(double& field, double end) {
-    static constexpr Access access{[](const void* number) { return *static_cast<const double*>(number); },
-                                   [](void* number, double value) { *static_cast<double*>(number) = value; }};
+    static constexpr PropertyAccess access{[](const void* number) { return *static_cast<const double*>(number); },
+                                           [](void* number, double value) { *static_cast<double*>(number) = value; }};
     properties_.push_back({&access, &field, &field, unknownStartValue, end, nullptr});
     return *this;
 }
 
-Tween& Tween::addProperty(const Access& access, double end) {
+Tween& Tween::addProperty(const PropertyAccess& access, double end) {
     assert(displayObject_ && "only display objects have this property");
     if (displayObject_)
         properties_.push_back({&access, displayObject_, nullptr, unknownStartValue, end, nullptr});
@@ -101,7 +102,7 @@ Tween& Tween::delay(double seconds) {
 
 Tween& Tween::repeat(int totalRuns, double secondsBetweenRuns) {
     totalRuns_ = std::max(totalRuns, 1);
-    pause_ = std::max(ticks(secondsBetweenRuns), Ticks(0));
+    pauseBetweenRuns_ = std::max(ticks(secondsBetweenRuns), Ticks(0));
     return *this;
 }
 
@@ -132,13 +133,13 @@ Tween& Tween::onUpdate(std::function<void()> call) {
 
 Tween& Tween::onComplete(std::function<void()> call) {
     replaceCallback(callbacks().onComplete, std::move(call));
-    callbacks().onCompleteOwner = targetRef_;
+    callbacks().ownerOfOnComplete = targetRef_;
     return *this;
 }
 
 Tween& Tween::onComplete(Owner* owner, std::function<void()> call) {
     replaceCallback(callbacks().onComplete, std::move(call));
-    callbacks().onCompleteOwner = refOf(owner);
+    callbacks().ownerOfOnComplete = weakRefOf(owner);
     return *this;
 }
 
@@ -174,7 +175,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
 
     // Set the new duration and easing. All other settings get their default values.
     duration_ = std::max(ticks(seconds), Ticks(0));
-    pause_ = elapsed_ = 0;
+    pauseBetweenRuns_ = elapsed_ = 0;
     totalRuns_ = 1;
     ease_ = ease;
     alternatesDirection_ = started_ = finished_ = false;
@@ -184,7 +185,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
 Owner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
 
 // Must not be called if `totalRuns_` is `endless`.
-Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pause_; }
+Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pauseBetweenRuns_; }
 bool Tween::hasFinishedAllRuns() const { return totalRuns_ != endless && elapsed_ >= totalDuration(); }
 
 // Returns which part of the animation is over, from 0 to 1. If the animation runs several times, this is the part of the current
@@ -194,7 +195,7 @@ double Tween::progress() const {
     if (duration_ == 0 || hasFinishedAllRuns()) return 1;
 
     // Example: a run takes 2 s and the pause takes 1 s. After 4 s, the second run has lasted for 1 s, so the result is 0.5.
-    const Ticks elapsedInRun = currentRun(elapsed_, duration_ + pause_).elapsed;
+    const Ticks elapsedInRun = currentRun(elapsed_, duration_ + pauseBetweenRuns_).elapsed;
     const bool isInPause = elapsedInRun > duration_;
     return isInPause ? 1 : double(elapsedInRun) / double(duration_);
 }
@@ -232,13 +233,13 @@ void Tween::advance(Ticks time) {
     if (!hasFinishedAllRuns()) return;
     finished_ = true; // before the callback, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
-    if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
+    if (hasCallback && callbacks_->ownerOfOnComplete.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 // Returns true if the properties change from their end values back to their start values in the current run.
 bool Tween::runsBackwards() const {
     if (!alternatesDirection_) return false;
-    const Ticks runLength = std::max(duration_ + pause_, Ticks(1));
+    const Ticks runLength = std::max(duration_ + pauseBetweenRuns_, Ticks(1));
     const Ticks runIndex = hasFinishedAllRuns() ? totalRuns_ - 1 : currentRun(elapsed_, runLength).index;
     return runIndex % 2 == 1; // the first run has the index 0
 }

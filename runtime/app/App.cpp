@@ -2,7 +2,7 @@
 
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/app/InstanceSocket.h"
+#include "runtime/app/RunningGameSocket.h"
 #include "runtime/app/Window.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Log.h"
@@ -58,16 +58,16 @@ constexpr double sleepThreshold = 10;
 constexpr RealSeconds slowSwapThreshold{0.5};
 constexpr double secondsUntilIdle = 300; // seconds without a window event until the game draws fewer frames
 // While the game is idle, it draws only one frame in this many game steps, to save power.
-constexpr int stepsPerIdleFrame = 6;
+constexpr int stepsPerFrameWhenIdle = 6;
 
 // Delivers the results of requests and file writes until none is pending, or until the deadline. Game time does not advance.
 void deliverResultsUntil(RealClock::time_point deadline) {
-    steps::begin(0);
+    steps::beginStep(0);
     for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < deadline; now = RealClock::now()) {
         mailbox::awaitNextMessage(RealSeconds(deadline - now).count());
         mailbox::deliverMessages();
     }
-    steps::end();
+    steps::endStep();
 }
 
 // Delivers results while waiting for the next game step, because a callback often starts the next request. Otherwise, each
@@ -80,12 +80,12 @@ void waitForStepAt(RealClock::time_point nextStep) {
 // Waits for all pending requests and file writes, and delivers their results. There is no time limit, so that tests also pass on
 // a busy machine.
 void deliverAllResults() {
-    steps::begin(0);
+    steps::beginStep(0);
     while (mailbox::hasPendingMessages()) {
-        mailbox::awaitAllExpected();
+        mailbox::awaitAllExpectedMessages();
         mailbox::deliverMessages(); // the callbacks may start new requests
     }
-    steps::end();
+    steps::endStep();
 }
 
 // Called when much time has passed since the last game step, because the device was asleep or the process was stopped. `time` is
@@ -97,10 +97,10 @@ void catchUpAfterSleep(Ticks time) {
     app().goToBackground();
 
     // Run one game step as in the background: timers fire, but animations stand still.
-    steps::begin(time);
+    steps::beginStep(time);
     mailbox::deliverMessages(); // results of requests and file writes
     timers().fireDue();
-    steps::end();
+    steps::endStep();
 
     // Now the pause is over.
     if (wasInForeground && !app().isExiting()) app().returnToForeground();
@@ -161,7 +161,7 @@ bool App::start(const Options& options) {
     if (!claimStorageFolder()) return false;
 
     // In tests, an hour of game time can pass within seconds. The date and time of day then also advance by an hour.
-    steps::makeWallClockFollowGameTime(options.manualTime);
+    steps::makeWallClockFollowGameTime(options.wallClockFollowsGameTime);
     seedRandom(options.seed ? options.seed : randomSeed());
 
     // Open the window. It stays hidden until it has its icon. Then store its real size, which may differ from the requested size.
@@ -179,7 +179,7 @@ bool App::start(const Options& options) {
     stage().resize(options_.width, options_.height); // the stage contains everything that the player sees
 
     // Keep the command-line arguments. The game gets them with the event LAUNCHED, as soon as it listens for this event.
-    pendingLaunches_ = {listOf(options.arguments)};
+    pendingLaunchArguments_ = {listOf(options.arguments)};
     started_ = active_ = true;
     return true;
 }
@@ -227,7 +227,7 @@ bool App::claimStorageFolder() {
     for (;;) {
         // First try to send the arguments to a running game. lockStorage() alone is not enough, because it cannot always detect a
         // game that runs in a sandbox.
-        hasSentArgumentsToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
+        hasSentArgumentsToRunningGame_ = RunningGameSocket::sendArguments(storage().root(), options_.arguments);
         if (hasSentArgumentsToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
@@ -245,17 +245,17 @@ bool App::claimStorageFolder() {
     }
 
     // From now on, receive the arguments of processes that start later.
-    instanceSocket_ = std::make_unique<InstanceSocket>(storage().root());
+    runningGameSocket_ = std::make_unique<RunningGameSocket>(storage().root());
     return true;
 }
 
 // Called in every game step. If the player starts the game again while it is running, the second process sends its command-line
 // arguments to this process. This function receives them, and brings the existing window to the front.
-void App::receiveLaunches() {
+void App::checkForSecondLaunch() {
     // Do not answer while this process is ending. The second process then waits for the end, and runs the game itself.
-    if (!instanceSocket_ || exiting_) return;
+    if (!runningGameSocket_ || exiting_) return;
 
-    while (const auto arguments = instanceSocket_->receiveArguments()) {
+    while (const auto arguments = runningGameSocket_->receiveArguments()) {
         bringToFront();
         handleLaunch(*arguments);
     }
@@ -267,8 +267,8 @@ void App::bringToFront() {
 
 // Sends the events for which there was no listener when they happened.
 void App::sendPendingEvents() {
-    if (!pendingLaunches_.empty() && hasListener(LAUNCHED))
-        for (Value& arguments : std::exchange(pendingLaunches_, {})) dispatch(LAUNCHED, std::move(arguments));
+    if (!pendingLaunchArguments_.empty() && hasListener(LAUNCHED))
+        for (Value& arguments : std::exchange(pendingLaunchArguments_, {})) dispatch(LAUNCHED, std::move(arguments));
     if (active_ && !activationSent_ && hasListener(ACTIVATE)) {
         activationSent_ = true;
         dispatch(ACTIVATE);
@@ -294,15 +294,15 @@ void App::step(Ticks time) {
 // Runs one game step: handles everything that has happened since the last step, and then moves the animations on by `time`. The
 // game normally runs 60 steps per second.
 void App::runStep(Ticks time) {
-    steps::begin(time);
+    steps::beginStep(time);
     // If the game is paused now, `time` has passed during the pause. The animations must not move on by this time, even if one of
     // the following events ends the pause.
     const bool wasPaused = !isAdvancing();
 
     // Tell the game what has happened since the last step, for example that the player has touched the screen.
     if (window_) window_->handleEvents(*this);
-    receiveLaunches();   // the player has started the game a second time
-    sendPendingEvents(); // earlier events that had no listener yet
+    checkForSecondLaunch(); // the player has started the game a second time
+    sendPendingEvents();    // earlier events that had no listener yet
     mailbox::deliverMessages();
 
     // Move all animations on. Skip this if the game was paused, or if one of the events above has paused it.
@@ -317,7 +317,7 @@ void App::runStep(Ticks time) {
 
     // End the step.
     if (exiting_) finishExit();
-    steps::end();
+    steps::endStep();
     releasePendingObjects(); // frees the objects that were disposed of in this step
 }
 
@@ -376,7 +376,7 @@ int App::run() {
         }
         const bool isIdle = window_ && window_->secondsSinceEvent() > secondsUntilIdle;
         if (isIdle) ++idleFrames;
-        if (isIdle && idleFrames % stepsPerIdleFrame != 0) continue;
+        if (isIdle && idleFrames % stepsPerFrameWhenIdle != 0) continue;
         const RealSeconds swapTime = drawIfNeeded(window_.get());
         // The loop runs at most `maxStepsAtOnce` steps for the time of the swap. After a slow swap, remember the other steps.
         if (swapTime > slowSwapThreshold) missedDuringSwap = swapTime - maxStepsAtOnce * stepDuration;
@@ -408,9 +408,9 @@ void App::runUntilIdle() {
 }
 
 void App::runFor(double seconds) {
-    for (Ticks remaining = ticks(seconds); remaining > 0 && !hasExited_; remaining -= ticksPerStep) {
+    for (Ticks remaining = ticks(seconds); remaining > 0 && !hasExited_; remaining -= ticksPerGameStep) {
         deliverAllResults();
-        step(std::min(remaining, ticksPerStep));
+        step(std::min(remaining, ticksPerGameStep));
     }
 }
 
@@ -461,7 +461,7 @@ void App::pressKey(const std::string& name) {
 }
 
 void App::handleLaunch(const std::vector<std::string>& arguments) {
-    pendingLaunches_.push_back(listOf(arguments));
+    pendingLaunchArguments_.push_back(listOf(arguments));
     sendPendingEvents();
 }
 
@@ -495,16 +495,16 @@ void shutDown() {
     mailbox::clear();    // drops the results of the requests and file writes that have just ended
 
     // Destroy all display objects.
-    endDevice();             // closes the message boxes
-    stage().clear();         // the stage contains everything that the player sees
-    releasePendingObjects(); // frees the memory of these objects
+    closeAlertsAndNotifications(); // closes the message boxes
+    stage().clear();               // the stage contains everything that the player sees
+    releasePendingObjects();       // frees the memory of these objects
 
     // End the services.
     closeStores(); // the database with the player's data
     stopRenderer();
     ending.window_.reset(); // after the renderer, which draws into the window
-    ending.instanceSocket_.reset();
-    const bool hasSoundEnded = endSound();
+    ending.runningGameSocket_.reset();
+    const bool hasSoundEnded = tryToEndSound();
     if (hasSoundEnded) SDL_Quit(); // if the sound device hangs, SDL_Quit() would hang too
     setErrorHandler({});           // last, so that errors during the shutdown are still reported
     ending.reset();                // for tests, which start the app again in the same process
@@ -512,7 +512,7 @@ void shutDown() {
 
 void App::reset() {
     options_ = {};
-    pendingLaunches_.clear();
+    pendingLaunchArguments_.clear();
     started_ = active_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = hasSentArgumentsToRunningGame_ = false;
     engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;

@@ -10,7 +10,7 @@
 
 namespace rt {
 
-class InstanceSocket;
+class RunningGameSocket;
 class Window;
 
 // Runs the game: main loop, life cycle and keys.
@@ -37,8 +37,8 @@ public:
         std::string icon; // window icon: a PNG file in the program's folder
         double dpi = 0;   // pixel density of the display; 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
-        bool manualTime = false; // true: wallClock() follows game time, which advances only in step()
-        std::uint64_t seed = 0;  // seed of the random number generators; 0: choose a random seed
+        bool wallClockFollowsGameTime = false; // true: wallClock() follows game time, which advances only in step()
+        std::uint64_t seed = 0;                // seed of the random number generators; 0: choose a random seed
         std::vector<std::string> arguments;
     };
 
@@ -64,8 +64,8 @@ public:
 
     // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
     // listeners, the global clock, due timers. Draws nothing.
-    void step(Ticks time = ticksPerStep);
-    void stepAndDraw(Ticks time = ticksPerStep);
+    void step(Ticks time = ticksPerGameStep);
+    void stepAndDraw(Ticks time = ticksPerGameStep);
     // Runs game steps until no request or file write is pending.
     void runUntilIdle();
     // Runs game steps without delay for `seconds` of game time. Before each step, waits for all pending requests and file writes.
@@ -91,17 +91,17 @@ private:
     bool isAdvancing() const { return engineRuns_ && (active_ || runsInBackground_); }
     bool claimStorageFolder();
     bool startGraphics();
-    void receiveLaunches();
+    void checkForSecondLaunch();
     void sendPendingEvents();
     void runStep(Ticks time);
     void stepInBackground(double realSeconds);
     void finishExit();
     void reset();
 
-    std::unique_ptr<InstanceSocket> instanceSocket_;
+    std::unique_ptr<RunningGameSocket> runningGameSocket_;
     std::unique_ptr<Window> window_; // null if the game runs without a window
     Options options_;
-    std::vector<Value> pendingLaunches_; // data of the LAUNCHED events that are waiting for a listener
+    std::vector<Value> pendingLaunchArguments_; // data of the LAUNCHED events that are waiting for a listener
     bool started_ = false, active_ = false, activationSent_ = false, runsInBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
     bool exiting_ = false, hasExited_ = false, hasSentArgumentsToRunningGame_ = false;

@@ -11,14 +11,14 @@ namespace rt {
 namespace {
 
 // Base class of the lists of listeners. Registers every list, so that census::listenerCount() can count the listeners.
-struct CountedListenerList {
-    static std::unordered_set<const CountedListenerList*>& allLists() {
+struct ListenerListBase {
+    static std::unordered_set<const ListenerListBase*>& allLists() {
         // This set is never deleted, because a dispatcher may be destroyed after all other static objects.
-        static auto& lists = *new std::unordered_set<const CountedListenerList*>;
+        static auto& lists = *new std::unordered_set<const ListenerListBase*>;
         return lists;
     }
-    CountedListenerList() { allLists().insert(this); }
-    virtual ~CountedListenerList() { allLists().erase(this); }
+    ListenerListBase() { allLists().insert(this); }
+    virtual ~ListenerListBase() { allLists().erase(this); }
     virtual std::size_t livingListenerCount() const = 0;
 };
 
@@ -26,16 +26,16 @@ struct CountedListenerList {
 
 std::size_t census::listenerCount() {
     std::size_t count = 0;
-    for (const CountedListenerList* list : CountedListenerList::allLists()) count += list->livingListenerCount();
+    for (const ListenerListBase* list : ListenerListBase::allLists()) count += list->livingListenerCount();
     return count;
 }
 
-struct Dispatcher::Listeners final : CountedListenerList {
+struct Dispatcher::Listeners final : ListenerListBase {
     struct Listener {
         Id id;
         std::string type;
         OwnerRef owner;
-        MethodKey key;
+        MethodKey methodKey;
         Handler handler;
         bool removed = false;
 
@@ -110,14 +110,14 @@ Dispatcher::~Dispatcher() {
 // listener can be removed.
 Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler) {
     if (!listeners_) listeners_ = std::make_shared<Listeners>();
-    const OwnerRef ownerRef = refOf(owner);
+    const OwnerRef ownerRef = weakRefOf(owner);
 
     // If the same member function already listens to this event, do not add it again. Lambdas have no key, so they cannot be
     // compared.
     const bool isMethod = key.type != nullptr;
     if (isMethod) {
         for (const auto& listener : listeners_->list)
-            if (listener->key == key && listener->owner == ownerRef && listener->isListeningTo(type)) return listener->id;
+            if (listener->methodKey == key && listener->owner == ownerRef && listener->isListeningTo(type)) return listener->id;
     }
 
     // Delete listeners whose owner no longer exists, so that the list does not keep growing.
@@ -132,12 +132,13 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Method
 
 void Dispatcher::unsubscribe(std::string_view type, Owner* owner, MethodKey key) {
     if (!listeners_ || !owner) return;
-    listeners_->remove([&, ref = owner->ref()](const auto& l) { return l.key == key && l.owner == ref && l.type == type; });
+    listeners_->remove(
+        [&, ref = owner->weakRef()](const auto& l) { return l.methodKey == key && l.owner == ref && l.type == type; });
 }
 
 void Dispatcher::off(std::string_view type, Owner* owner) {
     if (!listeners_ || !owner) return;
-    listeners_->remove([&, ref = owner->ref()](const auto& l) { return l.owner == ref && l.type == type; });
+    listeners_->remove([&, ref = owner->weakRef()](const auto& l) { return l.owner == ref && l.type == type; });
 }
 
 void Dispatcher::off(std::string_view type) {
@@ -173,7 +174,7 @@ void Dispatcher::callOwnListeners(Event& event) {
 
     listeners->beginDispatch(); // until endDispatch(), removed listeners stay in the list, so that no index changes
     const std::size_t count = listeners->list.size(); // listeners that are added from now on do not receive this event
-    for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
+    for (std::size_t i = 0; i < count && !event.wasStoppedImmediately(); ++i) {
         Listeners::Listener& listener = *listeners->list[i];
         if (!listener.owner.isAlive()) {
             listeners->markAsRemoved(listener); // endDispatch() deletes the listener

@@ -32,8 +32,8 @@ public:
     void stop() { stopped_ = true; }
     // A listener calls stopImmediately() to keep the event from reaching any further listener.
     void stopImmediately() { stopped_ = stoppedImmediately_ = true; }
-    bool isStopped() const { return stopped_; }
-    bool isStoppedImmediately() const { return stoppedImmediately_; }
+    bool wasStoppedByListener() const { return stopped_; }
+    bool wasStoppedImmediately() const { return stoppedImmediately_; }
 
 private:
     bool stopped_ = false;

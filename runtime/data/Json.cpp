@@ -13,7 +13,7 @@ namespace {
 using JsonLibrary = nlohmann::ordered_json;
 
 // Builds a Value while the library parses the text. This avoids the library's own tree of objects.
-class Builder : public nlohmann::json_sax<JsonLibrary> {
+class ValueBuilder : public nlohmann::json_sax<JsonLibrary> {
 public:
     bool null() override { return add(nullptr); }
     bool boolean(bool value) override { return add(value); }
@@ -193,7 +193,7 @@ private:
 } // namespace
 
 std::optional<Value> parse(std::string_view text, std::string* error) {
-    Builder builder;
+    ValueBuilder builder;
     if (JsonLibrary::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
     const std::string repaired = withValidCharacters(text);
     if (repaired != text) return parse(repaired, error);

@@ -15,9 +15,9 @@ namespace {
 std::mutex mutex;
 std::condition_variable messageArrived;
 std::vector<std::function<void()>> messages;
-int expectedCount = 0;
-// True if `messages` contains a function from postExpected(). Functions from post() do not count, because most of them only
-// deliver progress or log messages. awaitNextMessage() does not wait for these messages.
+int expectedMessageCount = 0;
+// True if `messages` contains a function from postExpectedMessage(). Functions from post() do not count, because most of them
+// only deliver progress or log messages. awaitNextMessage() does not wait for these messages.
 bool hasExpectedMessage = false;
 
 std::vector<std::function<void()>> takeAllMessages() {
@@ -30,13 +30,13 @@ std::vector<std::function<void()>> takeAllMessages() {
 
 void expectMessage() {
     const std::lock_guard lock(mutex);
-    ++expectedCount;
+    ++expectedMessageCount;
 }
 
-void postExpected(std::function<void()> message) {
+void postExpectedMessage(std::function<void()> message) {
     const std::lock_guard lock(mutex);
     messages.push_back(std::move(message));
-    expectedCount = std::max(expectedCount - 1, 0);
+    expectedMessageCount = std::max(expectedMessageCount - 1, 0);
     hasExpectedMessage = true;
     messageArrived.notify_all();
 }
@@ -48,12 +48,12 @@ void post(std::function<void()> message) {
 
 bool hasPendingMessages() {
     const std::lock_guard lock(mutex);
-    return expectedCount > 0 || !messages.empty();
+    return expectedMessageCount > 0 || !messages.empty();
 }
 
-void awaitAllExpected() {
+void awaitAllExpectedMessages() {
     std::unique_lock lock(mutex);
-    messageArrived.wait(lock, [] { return expectedCount == 0; });
+    messageArrived.wait(lock, [] { return expectedMessageCount == 0; });
 }
 
 void awaitNextMessage(double realSeconds) {
@@ -67,10 +67,10 @@ void deliverMessages() {
 
 void clear() {
     // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call
-    // postExpected().
+    // postExpectedMessage().
     const auto droppedMessages = takeAllMessages();
     const std::lock_guard lock(mutex);
-    expectedCount = 0;
+    expectedMessageCount = 0;
 }
 
 } // namespace rt::mailbox

@@ -32,7 +32,7 @@ public:
     virtual ~Owner() { *aliveFlag_ = false; }
 
     bool isAlive() const { return *aliveFlag_; }
-    OwnerRef ref() const { return OwnerRef(aliveFlag_); }
+    OwnerRef weakRef() const { return OwnerRef(aliveFlag_); }
 
 protected:
     void stopCallbacks() { *aliveFlag_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
@@ -44,9 +44,9 @@ private:
 // Use this owner for callbacks that must always be called.
 Owner* permanentOwner();
 
-inline OwnerRef refOf(const Owner* owner) {
+inline OwnerRef weakRefOf(const Owner* owner) {
     assert(owner && "a callback needs an owner; use permanentOwner() if it must always be called");
-    return owner ? owner->ref() : OwnerRef();
+    return owner ? owner->weakRef() : OwnerRef();
 }
 
 // Keeps an object in memory until the end of the game step. Needed if a function of the object may still be running.
@@ -58,14 +58,14 @@ template <class T>
 class Weak {
 public:
     Weak() = default;
-    Weak(T* object) : object_(object), ref_(object ? object->ref() : OwnerRef()) {}
-    T* get() const { return ref_ ? object_ : nullptr; }
+    Weak(T* object) : object_(object), weakRef_(object ? object->weakRef() : OwnerRef()) {}
+    T* get() const { return weakRef_ ? object_ : nullptr; }
     T* operator->() const { return get(); }
     explicit operator bool() const { return get() != nullptr; }
 
 private:
     T* object_ = nullptr;
-    OwnerRef ref_;
+    OwnerRef weakRef_;
 };
 
 } // namespace rt

@@ -12,10 +12,10 @@ constexpr char32_t replacementCharacter = 0xFFFD;
 
 // The characters that consist of several bytes, by their first byte. All bytes after the second one are from 0x80 to 0xBF.
 struct MultiByteFormat {
-    unsigned minFirst, maxFirst;   // range of the first byte
-    unsigned minSecond, maxSecond; // range of the second byte
-    int followingBytes;            // number of bytes after the first one
-    unsigned characterBits;        // the bits of the first byte that belong to the number of the character
+    unsigned minFirstByte, maxFirstByte;   // range of the first byte
+    unsigned minSecondByte, maxSecondByte; // range of the second byte
+    int followingBytes;                    // number of bytes after the first one
+    unsigned characterBits;                // the bits of the first byte that belong to the number of the character
 };
 constexpr MultiByteFormat multiByteFormats[] = {
     {0xC2, 0xDF, 0x80, 0xBF, 1, 0x1F}, // U+0080 to U+07FF
@@ -40,7 +40,7 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
 
     // For all other characters, the first byte determines how many bytes follow, and which second bytes are valid.
     const auto* const format =
-        std::ranges::find_if(multiByteFormats, [&](const auto& f) { return isBetween(first, f.minFirst, f.maxFirst); });
+        std::ranges::find_if(multiByteFormats, [&](const auto& f) { return isBetween(first, f.minFirstByte, f.maxFirstByte); });
     if (format == std::end(multiByteFormats)) return replacementCharacter;
 
     // Put the character together. The first byte contains its highest bits, and each following byte contains 6 more bits. For
@@ -48,7 +48,7 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
     char32_t character = first & format->characterBits;
     for (int i = 0; i < format->followingBytes; ++i) {
         const unsigned byte = byteAt(position);
-        const bool isValid = i == 0 ? isBetween(byte, format->minSecond, format->maxSecond) : isBetween(byte, 0x80, 0xBF);
+        const bool isValid = i == 0 ? isBetween(byte, format->minSecondByte, format->maxSecondByte) : isBetween(byte, 0x80, 0xBF);
         if (!isValid) return replacementCharacter; // the next character begins at the invalid byte
         character = character << 6 | (byte & 0x3F);
         ++position;

@@ -25,7 +25,7 @@ public:
     };
 
     Value() = default;
-    Value(std::nullptr_t) : data_(Null{}) {}
+    Value(std::nullptr_t) : data_(ExplicitNull{}) {}
     template <class B>
     requires std::is_same_v<B, bool> // pointers and enumerators must not be converted to bool
     Value(B value) : data_(value) {}
@@ -90,12 +90,13 @@ public:
     bool operator==(const Value& other) const;
 
 private:
-    struct Null {
-        bool operator==(const Null&) const = default;
+    struct ExplicitNull {
+        bool operator==(const ExplicitNull&) const = default;
     };
     struct ListData;
     struct RecordData;
-    std::variant<std::monostate, Null, bool, double, std::string, Date, std::shared_ptr<ListData>, std::shared_ptr<RecordData>>
+    std::variant<std::monostate, ExplicitNull, bool, double, std::string, Date, std::shared_ptr<ListData>,
+                 std::shared_ptr<RecordData>>
         data_;
 };
 

@@ -68,7 +68,7 @@ public:
     void load(const std::string& url) override {
         Event locationChanging(LOCATION_CHANGING, url);
         dispatch(locationChanging);
-        if (locationChanging.isStopped()) return;
+        if (locationChanging.wasStoppedByListener()) return;
         const bool isOpened = openInBrowser(url);
         if (isOpened) history_.push_back(url);
         timers().afterMilliseconds(0, this, [this, url, isOpened] {

@@ -26,9 +26,10 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_)
-            supported_ = service.responds(servicePath); // only called when needed, because responds() may start the service
-        return *supported_;
+        if (!areNotificationsSupported_)
+            areNotificationsSupported_ =
+                service.responds(servicePath); // only called when needed, because responds() may start the service
+        return *areNotificationsSupported_;
     }
 
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
@@ -45,7 +46,7 @@ public:
         for (const auto& [number, eventData] : shownNotifications_)
             service.call(servicePath, serviceName, "CloseNotification", g_variant_new("(u)", number));
         shownNotifications_.clear();
-        timers().cancel(listenTimer_);
+        timers().cancel(eventLoopTimer_);
     }
 
 private:
@@ -107,8 +108,8 @@ private:
             clickSubscription_ =
                 g_dbus_connection_signal_subscribe(sessionBus(), serviceName, serviceName, "ActionInvoked", servicePath, nullptr,
                                                    G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
-        if (listenTimer_ == 0)
-            listenTimer_ = timers().everyMilliseconds(250, this, [] {
+        if (eventLoopTimer_ == 0)
+            eventLoopTimer_ = timers().everyMilliseconds(250, this, [] {
                 while (g_main_context_iteration(nullptr, FALSE)) {
                 }
             });
@@ -130,13 +131,13 @@ private:
         dispatch(OPENED, eventData);
     }
 
-    mutable std::optional<bool> supported_;
+    mutable std::optional<bool> areNotificationsSupported_;
     guint clickSubscription_ = 0;
     std::map<int, Notification> scheduledNotifications_;
     // Notifications that were shown. Key: the number that the desktop has given to the notification. Value: the data for the
     // event OPENED, which is sent when the player clicks on the notification.
     std::map<guint32, Value> shownNotifications_;
-    TimerId listenTimer_ = 0;
+    TimerId eventLoopTimer_ = 0;
 };
 
 } // namespace

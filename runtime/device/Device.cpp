@@ -40,7 +40,7 @@ Device desktopDevice() {
         .social = none("The social module"),
         .gameServices = none("Game services"),
         .referrer = none("The install referrer"),
-        .attribution = none("Attribution"),
+        .installAttribution = none("Attribution"),
     };
 }
 
@@ -56,7 +56,7 @@ Device& device() {
 
 void replaceDevice(std::optional<Device> with) { replacementDevice = std::move(with); }
 
-void endDevice() {
+void closeAlertsAndNotifications() {
     if (!replacementDevice && !realDevice) return;
     device().systemServices->closeAlerts();
     device().notifications->cancelAll();

@@ -123,12 +123,12 @@ struct Device {
     std::shared_ptr<devices::WebView> webView;
     std::shared_ptr<devices::Notifications> notifications;
     std::shared_ptr<devices::PushNotifications> pushNotifications;
-    std::shared_ptr<devices::NativeModule> billing, social, gameServices, referrer, attribution;
+    std::shared_ptr<devices::NativeModule> billing, social, gameServices, referrer, installAttribution;
 };
 
 // Returns the objects through which the game uses the features of this computer, such as alerts and notifications.
 Device& device();
 void replaceDevice(std::optional<Device> with); // for tests: device() then returns `with`; nullopt: the real features again
-void endDevice();                               // closes all alerts and cancels scheduled notifications
+void closeAlertsAndNotifications();             // closes all alerts and cancels scheduled notifications
 
 } // namespace rt

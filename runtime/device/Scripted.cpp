@@ -5,11 +5,11 @@
 namespace rt::scripted {
 
 void DeviceInfo::onBeforeRotation(Owner* owner, std::function<bool()> notice) {
-    rotationListeners_.push_back({refOf(owner), std::move(notice)});
+    rotationListeners_.push_back({weakRefOf(owner), std::move(notice)});
 }
 
 bool DeviceInfo::rotateDevice(devices::Orientation orientation) {
-    heldOrientation = orientation;
+    orientationOfDevice = orientation;
     bool isPrevented = false;
     for (const auto& [owner, preventsRotation] : std::vector(rotationListeners_))
         if (owner && preventsRotation()) isPrevented = true;
@@ -29,7 +29,7 @@ bool SystemServices::composeEmail(const std::string& to, const std::string& subj
 
 void SystemServices::showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                                Owner* owner, std::function<void(int)> answered) {
-    alerts.push_back({title, message, buttons, refOf(owner), std::move(answered)});
+    alerts.push_back({title, message, buttons, weakRefOf(owner), std::move(answered)});
 }
 
 std::vector<std::string> SystemServices::alertButtons() const {
@@ -59,7 +59,7 @@ void WebView::openPage(const std::string& url) {
     // Tell the game which page is going to open. The game can prevent this.
     Event locationChanging(LOCATION_CHANGING, url);
     dispatch(locationChanging);
-    if (locationChanging.isStopped()) return;
+    if (locationChanging.wasStoppedByListener()) return;
 
     // Open the page.
     history.push_back(url);      // for goBack()
@@ -93,7 +93,7 @@ void Notifications::click(int id) {
 }
 
 void PushNotifications::requestToken(const std::string& sender) {
-    requestedSenders.push_back(sender);
+    tokenRequests.push_back(sender);
     if (!isSupported)
         dispatch(REFUSED);
     else if (!token.empty())
@@ -109,7 +109,7 @@ Value NativeModule::call(const std::string& function, const Value& arguments) {
 
 FakeDevice::FakeDevice() {
     replaceDevice(Device{info, systemServices, webView, notifications, pushNotifications, billing, social, gameServices, referrer,
-                         attribution});
+                         installAttribution});
 }
 FakeDevice::~FakeDevice() { replaceDevice({}); }
 

@@ -10,16 +10,16 @@ namespace rt::scripted {
 struct DeviceInfo : devices::DeviceInfo {
     devices::Screen screenSize{1080, 1920, 420};
     bool accelerometer = false;
-    devices::Orientation heldOrientation = devices::Orientation::Upright, shownOrientation = devices::Orientation::Upright;
+    devices::Orientation orientationOfDevice = devices::Orientation::Upright, orientationOfScreen = devices::Orientation::Upright;
     std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test",
                 id = "0123456789abcdef0123456789abcdef01234567", serialNumber;
     Value networkLinks = Value::list();
 
     devices::Screen screen() const override { return screenSize; }
     bool hasAccelerometer() const override { return accelerometer; }
-    devices::Orientation deviceOrientation() const override { return heldOrientation; }
-    devices::Orientation screenOrientation() const override { return shownOrientation; }
-    void rotateScreen(devices::Orientation orientation) override { shownOrientation = orientation; }
+    devices::Orientation deviceOrientation() const override { return orientationOfDevice; }
+    devices::Orientation screenOrientation() const override { return orientationOfScreen; }
+    void rotateScreen(devices::Orientation orientation) override { orientationOfScreen = orientation; }
     void onBeforeRotation(Owner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
     std::string operatingSystem() const override { return systemName; }
@@ -108,7 +108,7 @@ struct Notifications : devices::Notifications {
 struct PushNotifications : devices::PushNotifications {
     bool isSupported = false;
     std::string token; // the data of the TOKEN event after requestToken(); empty: the event is not sent
-    std::vector<std::string> requestedSenders;
+    std::vector<std::string> tokenRequests;
 
     bool supported() const override { return isSupported; }
     void requestToken(const std::string& sender) override;
@@ -133,7 +133,7 @@ struct FakeDevice {
     std::shared_ptr<PushNotifications> pushNotifications = std::make_shared<PushNotifications>();
     std::shared_ptr<NativeModule> billing = std::make_shared<NativeModule>(), social = std::make_shared<NativeModule>(),
                                   gameServices = std::make_shared<NativeModule>(), referrer = std::make_shared<NativeModule>(),
-                                  attribution = std::make_shared<NativeModule>();
+                                  installAttribution = std::make_shared<NativeModule>();
     FakeDevice();
     ~FakeDevice();
     FakeDevice(const FakeDevice&) = delete;

@@ -38,7 +38,7 @@ int logRefusedRequest(Display* server, XErrorEvent* error) {
 
 // Asks the desktop to do something, for example to activate a window. Such a request is a message with a type and a number. The
 // standard for X11 desktops (EWMH) defines the types.
-void sendToDesktop(Display* server, const char* messageType, Window window, long value) {
+void sendMessageToDesktop(Display* server, const char* messageType, Window window, long value) {
     // Fill in the message.
     XEvent event{};
     event.xclient.type = ClientMessage;
@@ -99,12 +99,12 @@ bool rt::desktop::activateWindow() {
 
     // The window may be on another workspace. So first switch to this workspace.
     const std::optional<long> workspace = workspaceOf(server, window);
-    if (workspace) sendToDesktop(server, "_NET_CURRENT_DESKTOP", DefaultRootWindow(server), *workspace);
+    if (workspace) sendMessageToDesktop(server, "_NET_CURRENT_DESKTOP", DefaultRootWindow(server), *workspace);
 
     // Activate the window. Desktops often ignore this message if a normal program sends it. So say that it comes from a pager,
     // which is a part of the desktop.
     constexpr long sentByPager = 2;
-    sendToDesktop(server, "_NET_ACTIVE_WINDOW", window, sentByPager);
+    sendMessageToDesktop(server, "_NET_ACTIVE_WINDOW", window, sentByPager);
     XCloseDisplay(server);
     return true;
 #else

@@ -21,7 +21,7 @@ extern char** environ;
 namespace rt::desktop {
 namespace {
 
-constexpr int programChannel = 3;     // hollyfen-web uses this file descriptor to communicate with the game
+constexpr int webProgramChannel = 3;  // hollyfen-web uses this file descriptor to communicate with the game
 constexpr double listenInterval = 15; // milliseconds between two checks for messages from hollyfen-web
 
 std::string programPath() {
@@ -39,7 +39,7 @@ public:
         const auto [gameSocket, programSocket] = sockets;
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, programSocket, programChannel);
+        posix_spawn_file_actions_adddup2(&files, programSocket, webProgramChannel);
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
             posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
@@ -132,7 +132,7 @@ private:
     }
 
     void handleReceivedLines() {
-        const OwnerRef isShowing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
+        const OwnerRef isShowing = program_->weakRef(); // becomes false if a listener calls hide(), which destroys `program_`
         while (isShowing) {
             const std::optional<std::string> line = program_->receiveLine();
             if (!line) break;
@@ -152,10 +152,10 @@ private:
         stream >> message >> number >> std::ws;
         std::getline(stream, text);
         if (message == "ask") { // may the page with the URL `text` be loaded?
-            const OwnerRef isShowing = program_->ref();
+            const OwnerRef isShowing = program_->weakRef();
             Event locationChanging(LOCATION_CHANGING, text);
             dispatch(locationChanging);
-            if (isShowing) sendLine(fmt::format("{} {}", locationChanging.isStopped() ? "refuse" : "allow", number));
+            if (isShowing) sendLine(fmt::format("{} {}", locationChanging.wasStoppedByListener() ? "refuse" : "allow", number));
         }
         if (message == "at") { // the page with the URL `text` is shown now
             canGoBack_ = number != 0;

@@ -221,7 +221,7 @@ void DisplayObject::dispose() {
     // REMOVED_FROM_STAGE.
     removeFromParent();
     // If dispose() was called by a listener of REMOVED, REMOVED_FROM_STAGE was not sent yet.
-    if (knowsItIsOnStage_) dispatchRemovedFromStage();
+    if (hasReceivedAddedToStage_) dispatchRemovedFromStage();
 
     // End everything that belongs to the object.
     disposeContents(); // disposes of the children
@@ -251,7 +251,7 @@ void DisplayObject::dispatch(Event& event) {
         // Send the event to each of them, from the object up to the root. A listener can stop the event.
         for (const DisplayPtr& node : path) {
             if (!node->isDisposed()) node->callOwnListeners(event);
-            if (event.isStopped()) break;
+            if (event.wasStoppedByListener()) break;
         }
     }
 
@@ -274,8 +274,8 @@ void DisplayObject::dispatchAdded() {
     // - It already knows that it is on the stage, because it has received this event before.
     // - An earlier listener has removed it from the stage.
     for (const DisplayPtr& node : nodes) {
-        if (node->knowsItIsOnStage_ || node->isDisposed() || !node->isOnStage()) continue;
-        node->knowsItIsOnStage_ = true;
+        if (node->hasReceivedAddedToStage_ || node->isDisposed() || !node->isOnStage()) continue;
+        node->hasReceivedAddedToStage_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
 }
@@ -288,16 +288,16 @@ void DisplayObject::dispatchRemoved() {
 // Called when this object was removed from its parent. If the object has left the stage, sends the event REMOVED_FROM_STAGE to it
 // and to all objects inside it. The stage contains everything that the player sees.
 void DisplayObject::dispatchRemovedFromStage() {
-    // `knowsItIsOnStage_` is true until the object receives this event. So each object receives the event only once.
-    if (!knowsItIsOnStage_ || isOnStage()) return;
+    // `hasReceivedAddedToStage_` is true until the object receives this event. So each object receives the event only once.
+    if (!hasReceivedAddedToStage_ || isOnStage()) return;
 
     // Make a list of the objects first, because the listeners of the event may add and remove objects.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
         // Skip the object if an earlier listener has disposed of it or has put it on the stage again.
-        if (!node->knowsItIsOnStage_ || node->isDisposed() || node->isOnStage()) continue;
-        node->knowsItIsOnStage_ = false;
+        if (!node->hasReceivedAddedToStage_ || node->isDisposed() || node->isOnStage()) continue;
+        node->hasReceivedAddedToStage_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
 }

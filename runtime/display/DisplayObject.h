@@ -146,7 +146,7 @@ private:
     double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it
     bool visible_ = true, touchable_ = true;
     bool isStage_ = false;
-    bool knowsItIsOnStage_ = false; // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
+    bool hasReceivedAddedToStage_ = false; // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
     bool isDisposing_ = false;
     Blend blend_ = Blend::Normal;
     Sprite* parent_ = nullptr;

@@ -73,7 +73,7 @@ double shiftToKeepGap(double gap, double boldStroke) {
 
 // Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
 // the narrow gap between the stem and the dot of an "i". So this function first moves the dot up.
-void widenGapAtDot(cairo_t* cr, double boldStroke) {
+void widenGapAtLetterDot(cairo_t* cr, double boldStroke) {
     // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
@@ -159,8 +159,8 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
 // - scale: factor for the font's size
 // - stroke: a line along the letter's edges, which makes the letter bolder and can also form an outline
 // - startX: where the letter starts within a pixel, for example 0.25
-GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
-                               double startX) {
+GlyphCache::Mask emptyMaskForLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale,
+                                    const LetterStroke& stroke, double startX) {
     // Measure the letter without the line. Cairo needs a surface for this, but draws nothing.
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
     const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
@@ -189,7 +189,7 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
     // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);
     // In a bold "i", the line would fill the gap below the dot. So move the dot up.
-    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth);
+    if (stroke.boldWidth > 0) widenGapAtLetterDot(cr, stroke.boldWidth);
 
     // Draw the line along the edge.
     if (stroke.width > 0) {
@@ -212,7 +212,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
     // Find out how large the mask must be.
     const cairo_glyph_t glyph{letter, 0, 0};
     const double startX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, startX);
+    GlyphCache::Mask mask = emptyMaskForLetter(font, glyph, scale, stroke, startX);
     const bool isBlank = mask.width == 0; // for example, a space
     if (isBlank) return mask;
 

@@ -22,7 +22,7 @@ void sendPointerExits(const std::vector<Weak<DisplayObject>>& oldPath, const Tou
 
 } // namespace
 
-Stage::Stage() { isStage_ = knowsItIsOnStage_ = true; }
+Stage::Stage() { isStage_ = hasReceivedAddedToStage_ = true; }
 
 void Stage::onCreated() {
     content_ = add(make<Sprite>());

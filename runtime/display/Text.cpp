@@ -16,8 +16,8 @@ namespace {
 constexpr double maxTextureSide = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
 // While a text grows or shrinks, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
-// texture is redrawn. For a growing text, the new texture is larger than needed by the factor `reserveForGrowth`.
-constexpr double maxStretch = 1.35, minStretch = 0.4, reserveForGrowth = 1.5;
+// texture is redrawn. For a growing text, the new texture is larger than needed by the factor `growthReserveFactor`.
+constexpr double maxStretch = 1.35, minStretch = 0.4, growthReserveFactor = 1.5;
 
 } // namespace
 
@@ -38,7 +38,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
     // the last frame.
     bool updateLastScale(double paintedScale) {
         const Ticks time = gameTime();
-        const bool wasInLastFrame = lastPaintedScale > 0 && time - lastPaintTime <= 2 * ticksPerStep;
+        const bool wasInLastFrame = lastPaintedScale > 0 && time - lastPaintTime <= 2 * ticksPerGameStep;
         const bool isChanging = wasInLastFrame && std::abs(paintedScale / lastPaintedScale - 1) > 1e-4;
         lastPaintedScale = paintedScale;
         lastPaintTime = time;
@@ -56,7 +56,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
         // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
         const bool keepsGrowing = !needsRedraw && paintedScale > scale * maxStretch;
         effects = newEffects;
-        redrawTexture(keepsGrowing ? paintedScale * reserveForGrowth : paintedScale);
+        redrawTexture(keepsGrowing ? paintedScale * growthReserveFactor : paintedScale);
     }
 
     Bitmap renderedText() const {
@@ -96,7 +96,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
     void restoreTextureWhenLost() {
         texture->onRestore([weakCache = weak_from_this()](const Texture& lostTexture) {
             const auto owner = weakCache.lock(); // null if the text was destroyed
-            const bool isStillUsed = owner && owner->texture && owner->texture->storage() == lostTexture.storage();
+            const bool isStillUsed = owner && owner->texture && owner->texture->pixelStorage() == lostTexture.pixelStorage();
             // If the text has changed, it is not laid out yet. The next frame then draws the texture anyway.
             if (isStillUsed && owner->textLayout) lostTexture.upload(owner->renderedText());
         });

@@ -42,7 +42,7 @@ struct TextEffect {
     };
     // Colour gradient of a glow or shadow, sorted by position. Empty: the whole effect has the colour `color`.
     std::vector<GradientStop> gradient;
-    bool inner = false; // draws the glow inside the letters, starting at their edges
+    bool onlyInsideShape = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
 };
 

@@ -367,7 +367,7 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
     // Add the margins for the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A
     // shadow is also moved by `offset`. If it is moved to the right, it needs more space there, and less space on the left.
     for (const TextEffect& effect : effects) {
-        if (effect.inner) continue; // stays inside the letters
+        if (effect.onlyInsideShape) continue; // stays inside the letters
         const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
         left += std::max(0.0, reach.x - offset.x);
         right += std::max(0.0, reach.x + offset.x);
@@ -442,7 +442,7 @@ std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect,
             const bool isInPicture = sourceX >= 0 && sourceX < width && sourceY >= 0 && sourceY < height;
             const float letterAlpha = isInPicture ? float(picture.pixels()[std::size_t(sourceY) * width + sourceX] >> 24) : 0;
             // An inner glow comes from everything outside the letters. The blur then extends it into the letters.
-            shape[std::size_t(y) * width + x] = effect.inner ? 255 - letterAlpha : letterAlpha;
+            shape[std::size_t(y) * width + x] = effect.onlyInsideShape ? 255 - letterAlpha : letterAlpha;
         }
 
     // Blur the copy.
@@ -487,7 +487,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
 
         // An inner glow lies on the letters, and ends at their edges. Any other glow lies behind the letters.
         std::uint32_t& pixel = picture.pixels()[i];
-        pixel = effect.inner ? withColorOnTop(pixel, glow) : withColorBehind(pixel, glow);
+        pixel = effect.onlyInsideShape ? withColorOnTop(pixel, glow) : withColorBehind(pixel, glow);
     }
 }
 

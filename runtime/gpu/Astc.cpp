@@ -15,7 +15,7 @@ namespace {
 constexpr int largestSide = 16384;
 constexpr std::size_t headerSize = 16, blockSize = 16;
 
-struct FreeDecoder {
+struct DecoderDeleter {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
@@ -24,7 +24,7 @@ struct FreeDecoder {
 astcenc_context* decoderFor(const Header& file, unsigned threads) {
     // Use the same decoder again for all pictures with this block size. Creating a decoder takes longer than decoding a
     // full-screen picture.
-    static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
+    static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, DecoderDeleter>> decoders;
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
     if (decoder) return decoder.get();
 

@@ -158,15 +158,15 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// Calculates the average of a value and its neighbours, `wholeRadius` neighbours on each side. `edgeWeight` is the rest of the
-// radius, for example 0.3 if the radius is 2.3. It is the weight of one more neighbour on each side, so that an animated blur
-// changes smoothly.
+// Calculates the average of a value and its neighbours, `radiusInWholePixels` neighbours on each side. `edgeWeight` is the rest
+// of the radius, for example 0.3 if the radius is 2.3. It is the weight of one more neighbour on each side, so that an animated
+// blur changes smoothly.
 struct AverageWindow {
     explicit AverageWindow(double radius)
-        : wholeRadius(int(radius)), edgeWeight(float(radius - wholeRadius)), weight(1 / float(2 * radius + 1)) {}
+        : radiusInWholePixels(int(radius)), edgeWeight(float(radius - radiusInWholePixels)), weight(1 / float(2 * radius + 1)) {}
     // `sum` is the sum of the value and its neighbours. `before` and `after` are the two values next to these neighbours.
     float average(float sum, float before, float after) const { return (sum + edgeWeight * (before + after)) * weight; }
-    int wholeRadius;
+    int radiusInWholePixels;
     float edgeWeight, weight;
 };
 
@@ -183,7 +183,7 @@ struct BlurBuffers {
 void averageHorizontally(float* row, int count, int step, const AverageWindow& window, BlurBuffers& buffers) {
     // Read the values from a copy, because `row` is overwritten. The copy has zeros on both sides, because the window extends
     // beyond the ends of the row. So `values[-1]` is allowed and is 0.
-    const int radius = window.wholeRadius, margin = radius + 1;
+    const int radius = window.radiusInWholePixels, margin = radius + 1;
     buffers.values.assign(std::size_t(count + 2 * margin), 0);
     float* const values = buffers.values.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
@@ -208,7 +208,7 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
 void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window, BlurBuffers& buffers) {
     // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the first and
     // the last rows of the picture need neighbours too.
-    const int radius = window.wholeRadius, emptyRows = radius + 1;
+    const int radius = window.radiusInWholePixels, emptyRows = radius + 1;
     buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
     float* const row0 = buffers.values.data() + emptyRows * rowLength;
     std::copy_n(plane, rowLength * rowCount, row0);
@@ -237,7 +237,7 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
 
 // Returns the radius for which three moving averages look nearly the same as a Gaussian blur.
 double averageRadius(double blur) {
-    const double sigma = blur * ink::blurToSigma; // the standard deviation of the Gaussian blur
+    const double sigma = blur * ink::sigmaPerBlurPixel; // the standard deviation of the Gaussian blur
     // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
     return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
 }

@@ -30,7 +30,7 @@ inline void setColor(cairo_t* cr, Color color, double alpha = 1) {
     cairo_set_source_rgba(cr, double(color >> 16 & 255) / 255, double(color >> 8 & 255) / 255, double(color & 255) / 255, alpha);
 }
 
-constexpr double blurToSigma = 0.41; // converts `blurX` and `blurY` of blur() to the standard deviation of the blur
+constexpr double sigmaPerBlurPixel = 0.41; // converts `blurX` and `blurY` of blur() to the standard deviation of the blur
 // Blurs a picture. `plane` contains `channels` values for each pixel. `blurX` and `blurY` are roughly the number of pixels by
 // which a shape grows on each side.
 void blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY);

@@ -12,9 +12,9 @@ namespace {
 
 constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
-constexpr double largeQuadPixels = 256 * 256;
+constexpr double minLargeQuadPixels = 256 * 256;
 // A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet.
-constexpr double veryLargeQuadPixels = 4 * largeQuadPixels;
+constexpr double minVeryLargeQuadPixels = 4 * minLargeQuadPixels;
 // The width and height of off-screen targets are multiples of `offscreenSizeStep`, so that objects of similar size can use the
 // same target. A target that was not used for `maxIdleFrames` frames is deleted.
 constexpr int offscreenSizeStep = 64, maxIdleFrames = 60;
@@ -90,18 +90,20 @@ double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } /
 
 // How large a texture is drawn, and where.
 struct Placement {
-    const Rect& texels;  // the part of the texture that is drawn, in its pixels
-    Rect area;           // the area that this part fills
-    const Matrix& place; // converts `area` to pixels of the target
+    const Rect& texels;         // the part of the texture that is drawn, in its pixels
+    Rect area;                  // the area that this part fills
+    const Matrix& areaToTarget; // converts `area` to pixels of the target
     // The size of the area in pixels of the target.
-    double pixelCount = area.width * area.height * areaFactor(place);
+    double pixelCount = area.width * area.height * areaFactor(areaToTarget);
 
     // Number of target pixels for each pixel of the texture.
-    double scaleX() const { return std::hypot(place.a, place.b) * area.width / texels.width; }
-    double scaleY() const { return std::hypot(place.c, place.d) * area.height / texels.height; }
+    double scaleX() const { return std::hypot(areaToTarget.a, areaToTarget.b) * area.width / texels.width; }
+    double scaleY() const { return std::hypot(areaToTarget.c, areaToTarget.d) * area.height / texels.height; }
 
     // Returns the pixels of the target that a part of the texture fills.
-    Rect targetPixels(const Rect& texturePart) const { return place.transformedBounds(convertedRect(texturePart, texels, area)); }
+    Rect targetPixels(const Rect& texturePart) const {
+        return areaToTarget.transformedBounds(convertedRect(texturePart, texels, area));
+    }
 
     bool isShrunk() const { return std::min(scaleX(), scaleY()) < 1; }
     // Half the width and half the height are a quarter of the pixels.
@@ -111,11 +113,11 @@ struct Placement {
     bool isPixelForPixel() const {
         const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
         const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
-        const Point corner = place.apply({area.x, area.y});
-        const bool hasSameSize =
-            isSame(std::abs(place.a) * area.width, texels.width) && isSame(std::abs(place.d) * area.height, texels.height);
-        return place.b == 0 && place.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) && isWhole(texels.x) &&
-               isWhole(texels.y);
+        const Point corner = areaToTarget.apply({area.x, area.y});
+        const bool hasSameSize = isSame(std::abs(areaToTarget.a) * area.width, texels.width) &&
+                                 isSame(std::abs(areaToTarget.d) * area.height, texels.height);
+        return areaToTarget.b == 0 && areaToTarget.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) &&
+               isWhole(texels.x) && isWhole(texels.y);
     }
 };
 
@@ -139,7 +141,7 @@ Canvas::Target targetFor(Texture::Storage& texture) { return {texture.prepareFra
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
     // In its original size, read a large texture pixel by pixel. This is twice as fast as Smooth and looks the same. Read small
     // textures like the textures around them, so that they can be drawn together.
-    const bool isLarge = placement.pixelCount >= largeQuadPixels;
+    const bool isLarge = placement.pixelCount >= minLargeQuadPixels;
     if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
 
     // Nearest keeps the edges sharp. But it would leave out pixels of a shrunk texture.
@@ -160,9 +162,9 @@ Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, b
 template <class Quad>
 void markOpaquePixels(Quad& quad, const Texture::Storage& storage, const Placement& placement) {
     // It takes time to check all pixels of the texture. This is only worth it for a large quad.
-    quad.isTextureOpaque = placement.pixelCount >= largeQuadPixels && storage.isOpaque(placement.texels);
+    quad.isTextureOpaque = placement.pixelCount >= minLargeQuadPixels && storage.isOpaque(placement.texels);
     // The largest opaque part is only known for textures from paintToTexture(), which do not share their storage.
-    const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.place.isAxisAligned();
+    const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.areaToTarget.isAxisAligned();
     if (hasOpaquePart) quad.opaquePart = placement.targetPixels(storage.opaqueArea);
 }
 
@@ -398,7 +400,7 @@ bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
 // the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
     // Find the mask in its OpenGL texture, which can also contain other pictures. OpenGL measures from 0 to 1.
-    Texture::Storage& storage = *mask.storage();
+    Texture::Storage& storage = *mask.pixelStorage();
     const Rect wholeTexture{0, 0, double(storage.width), double(storage.height)};
     const Rect maskInTexture = convertedRect(mask.pixelArea(), wholeTexture, {0, 0, 1, 1});
 
@@ -477,8 +479,8 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
 
     // Draw the rectangle into the texture later, so that it fills the whole texture.
-    texturesForLaterFrames_.push_back(texture->storage());
-    drawBeforeFrame(std::move(pass), pixels, targetFor(*texture->storage()));
+    texturesForLaterFrames_.push_back(texture->pixelStorage());
+    drawBeforeFrame(std::move(pass), pixels, targetFor(*texture->pixelStorage()));
     return texture;
 }
 
@@ -503,9 +505,9 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
 // screen. This only records a quad, a rectangle that shows the texture. The quad is drawn later.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
-    if (hasNoSize || !texture.storage()) return;
+    if (hasNoSize || !texture.pixelStorage()) return;
 
-    Texture::Storage& storage = *texture.storage();                // contains the pixels of the texture
+    Texture::Storage& storage = *texture.pixelStorage();           // contains the pixels of the texture
     const Placement placement = placementOf(texture, area, place); // says where these pixels are drawn
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
               .corners = transformedCorners(place, placement.area),
@@ -548,7 +550,7 @@ void Canvas::addQuad(const Quad& quad) {
 
     Blend blend = state_.blend;
     const bool isOpaque = quad.isTextureOpaque && alpha > 1 - minVisibleAlpha && state_.effectIndex < 0;
-    if (blend == Blend::Normal && isOpaque && quad.pixelCount >= largeQuadPixels) {
+    if (blend == Blend::Normal && isOpaque && quad.pixelCount >= minLargeQuadPixels) {
         blend = Blend::None; // looks the same, but is faster
         const bool isUpright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                                (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
@@ -619,7 +621,7 @@ int Canvas::findOrAddTexture(DrawCall& call, const Quad& quad) const {
     // A shader with a mask can use only one texture besides the mask.
     const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
     // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
-    const bool needsFastShader = quad.pixelCount >= veryLargeQuadPixels;
+    const bool needsFastShader = quad.pixelCount >= minVeryLargeQuadPixels;
     if (isFull || hasMask || needsFastShader) return -1;
 
     call.slots[std::size_t(call.slotCount)] = quad.texture;

@@ -178,7 +178,7 @@ private:
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
     static void addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped);
-    static void addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
+    static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
     void drawPasses(std::vector<Pass>& passes);
     void uploadVertices(std::vector<Pass>& passes);
     void drawPass(const Pass& pass);

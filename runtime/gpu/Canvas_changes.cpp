@@ -129,7 +129,7 @@ std::vector<std::size_t> longestIncreasingSubsequence(const std::vector<std::siz
 // - result: true for each selected quad
 //
 // For example, if the old indices are 2, 0, 1, the last two quads are selected, because 0 and 1 are in the right order.
-std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
+std::vector<bool> markQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
     // Leave out the new quads, because they have no old order.
     std::vector<std::size_t> keptQuads, theirOldIndices;
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
@@ -161,7 +161,7 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
     // Find out which quads of the new frame are unchanged. An unchanged quad was already in the old frame, and is still drawn in
     // the same order. For example, if the quads A, B, C become B, C, A, only B and C are unchanged.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
-    const std::vector<bool> isNewQuadUnchanged = findQuadsInOldOrder(oldIndices);
+    const std::vector<bool> isNewQuadUnchanged = markQuadsInOldOrder(oldIndices);
 
     // Mark the same quads in the old frame.
     std::vector<bool> isOldQuadUnchanged(oldQuads.size());
@@ -315,7 +315,7 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
 // Adds a draw call to a pass, a list of draw calls for the same target. Nobody can see these quads in the area `hidden`,
 // because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
 // save time.
-void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
+void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
     // Find the visible part of the first quad. `gap` is the part of it that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
     const PixelBox box = boxOf(firstQuad).intersected(call.clip);
@@ -379,7 +379,7 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
     // Add the draw call. If all its quads are behind the largest opaque area of the frame, this area can be left out.
     const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
     if (isBehindOpaqueArea)
-        addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
+        addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
     else
         cropped.calls.push_back(visibleCall);
 }

@@ -7,7 +7,7 @@ namespace {
 // How much each colour adds to the perceived brightness.
 constexpr double redLuminance = 0.2126, greenLuminance = 0.7152, blueLuminance = 0.0722;
 
-std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
+std::shared_ptr<Filter> filterWithMatrix(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
     for (std::size_t i = 0; i < values.size(); ++i) filter->colorMatrix[i] = float(values[i]);
     return filter;
@@ -17,7 +17,7 @@ std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
 
 // clang-format off
 std::shared_ptr<Filter> Filter::identity() {
-    return filterWithColors({1, 0, 0, 0, 0,
+    return filterWithMatrix({1, 0, 0, 0, 0,
                              0, 1, 0, 0, 0,
                              0, 0, 1, 0, 0,
                              0, 0, 0, 1, 0});
@@ -27,7 +27,7 @@ std::shared_ptr<Filter> Filter::identity() {
 std::shared_ptr<Filter> Filter::saturation(double amount) {
     const double own = amount + 1; // factor for the channel itself
     const double red = -amount * redLuminance, green = -amount * greenLuminance, blue = -amount * blueLuminance;
-    return filterWithColors({own + red, green,       blue,       0, 0,
+    return filterWithMatrix({own + red, green,       blue,       0, 0,
                              red,       own + green, blue,       0, 0,
                              red,       green,       own + blue, 0, 0,
                              0,         0,           0,          1, 0});
@@ -56,7 +56,7 @@ std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     // Keep the old alpha.
     constexpr std::size_t alphaFactor = 18;
     matrix[alphaFactor] = 1;
-    return filterWithColors(matrix);
+    return filterWithMatrix(matrix);
 }
 
 std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {

@@ -569,7 +569,7 @@ void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
 
     // While a frame is being recorded, its draw calls may still need the texture. resumeDeletions() deletes the texture later.
-    if (deletionDelayDepth_ > 0) {
+    if (activeDeletionDelays_ > 0) {
         delayedDeletions_.push_back({texture, framebuffer});
         return;
     }
@@ -577,11 +577,11 @@ void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (texture) glDeleteTextures(1, &texture);
 }
 
-void Gpu::delayDeletions() { ++deletionDelayDepth_; }
+void Gpu::delayDeletions() { ++activeDeletionDelays_; }
 
 void Gpu::resumeDeletions() {
-    --deletionDelayDepth_;
-    if (deletionDelayDepth_ > 0) return; // another canvas is still recording
+    --activeDeletionDelays_;
+    if (activeDeletionDelays_ > 0) return; // another canvas is still recording
     for (const DelayedDeletion& deletion : std::exchange(delayedDeletions_, {}))
         deleteTexture(deletion.texture, deletion.framebuffer, contextNumber_);
 }

@@ -110,7 +110,7 @@ private:
     // For each texture, a number that changes whenever the texture's pixels change. The index is the texture's OpenGL name.
     std::vector<std::uint64_t> textureVersions_;
     std::uint64_t lastTextureVersion_ = 0;
-    int deletionDelayDepth_ = 0;
+    int activeDeletionDelays_ = 0;
     std::vector<DelayedDeletion> delayedDeletions_;
 };
 

@@ -118,7 +118,7 @@ private:
     }
 
     Canvas::Target screenTarget() const {
-        Texture::Storage& storage = *screenTexture_->storage();
+        Texture::Storage& storage = *screenTexture_->pixelStorage();
         return {storage.prepareFramebuffer(), storage.width, storage.height};
     }
 
@@ -149,7 +149,7 @@ void paintOnTexture(const Texture& texture, const Canvas::Background& background
     if (!runningRenderer()) return; // the game runs without graphics, for example in a test
 
     // A texture can be a part of a larger picture on the graphics card, the storage. `area` is this part, in pixels.
-    const auto& storage = texture.storage();
+    const auto& storage = texture.pixelStorage();
     const Rect& area = texture.pixelArea();
     const double scale = storage->scale;
 
@@ -163,7 +163,7 @@ void paintOnTexture(const Texture& texture, const Canvas::Background& background
     paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
 }
 
-constexpr Canvas::Background transparent{}, unchanged{.keepsOldPixels = true};
+constexpr Canvas::Background transparentBackground{}, unchangedBackground{.keepsOldPixels = true};
 
 } // namespace
 
@@ -188,11 +188,11 @@ void stopRenderer() {
 }
 
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place) {
-    paintOnTexture(target, transparent, object, place);
+    paintOnTexture(target, transparentBackground, object, place);
 }
 
 void paintOver(const Texture& target, const DisplayObject& object, const Matrix& place) {
-    paintOnTexture(target, unchanged, object, place);
+    paintOnTexture(target, unchangedBackground, object, place);
 }
 
 // Draws an object and returns the picture, for example for a screenshot. `place` is the object's position, scale and rotation in
@@ -203,7 +203,7 @@ Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, 
 
     // Draw the object into a new texture. OpenGL needs a framebuffer to draw into a texture.
     const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
-    paintOnce({framebuffer, width, height}, {0, 0, width, height}, transparent, object, place);
+    paintOnce({framebuffer, width, height}, {0, 0, width, height}, transparentBackground, object, place);
 
     // Copy the pixels from the graphics card, and delete the texture.
     Bitmap bitmap = gpu->readPixels(framebuffer, 0, 0, width, height);

@@ -123,7 +123,7 @@ void Texture::Storage::writeAstc(std::string_view data) {
 }
 
 void Texture::Storage::restore() {
-    for (const RestoreAction& restore : std::vector<RestoreAction>(restoreActions)) {
+    for (const RestoreCallback& restore : std::vector<RestoreCallback>(restoreCallbacks)) {
         const Texture texture(shared_from_this(), restore.bounds);
         runGuarded("restoring a texture", [&] { restore.action(texture); });
     }

@@ -12,7 +12,7 @@ class Gpu;
 
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
-    struct RestoreAction {
+    struct RestoreCallback {
         Bounds bounds; // of the texture to restore; not the texture itself, because it would keep its storage alive forever
         std::function<void(const Texture&)> action;
     };
@@ -41,7 +41,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     int width = 0, height = 0;
     double scale = 1;
     Rect opaqueArea; // the largest fully opaque rectangle that findOpaquePixels() has found, in pixels
-    std::vector<RestoreAction> restoreActions;
+    std::vector<RestoreCallback> restoreCallbacks;
 
 private:
     // Returns false if the OpenGL texture was not created yet, or if it was lost with an older graphics context.

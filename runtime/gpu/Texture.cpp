@@ -22,14 +22,15 @@ Rect toPixels(const Rect& part, const Texture& texture) {
 
 } // namespace
 
-Texture::Texture(std::shared_ptr<Storage> storage, const Bounds& bounds) : storage_(std::move(storage)), bounds_(bounds) {}
+Texture::Texture(std::shared_ptr<Storage> storage, const Bounds& bounds) : pixelStorage_(std::move(storage)), bounds_(bounds) {}
 
 // Makes a texture that shows the whole storage. No margins were trimmed, so all three rectangles stand for the same area: two in
 // logical units, and the last in pixels.
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
-    : storage_(std::move(storage)), bounds_{.trimmedFrame = {0, 0, width, height},
-                                            .untrimmedFrame = {0, 0, width, height},
-                                            .pixelArea = {0, 0, double(storage_->width), double(storage_->height)}} {}
+    : pixelStorage_(std::move(storage)), bounds_{
+                                             .trimmedFrame = {0, 0, width, height},
+                                             .untrimmedFrame = {0, 0, width, height},
+                                             .pixelArea = {0, 0, double(pixelStorage_->width), double(pixelStorage_->height)}} {}
 
 // Makes a texture from a picture in memory. `scale` is the number of pixels per unit. For example, with a scale of 2, a picture
 // that is 100 pixels wide becomes a texture that is 50 units wide.
@@ -92,19 +93,19 @@ TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFr
     const Bounds bounds{.trimmedFrame = resized(trimmedFrame),
                         .untrimmedFrame = resized(untrimmedFrame),
                         .pixelArea = toPixels(storedArea, *parent)};
-    return TexturePtr(new Texture(parent->storage_, bounds));
+    return TexturePtr(new Texture(parent->pixelStorage_, bounds));
 }
 
 TexturePtr Texture::renderTarget(double width, double height, double scale) {
     return TexturePtr(new Texture(Storage::make(pixelsFor(width, scale), pixelsFor(height, scale), scale), width, height));
 }
 
-double Texture::scale() const { return storage_->scale; }
+double Texture::scale() const { return pixelStorage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
     // Each region of the texture has its own action. Replace the old action for this region.
-    auto& actions = storage_->restoreActions;
-    std::erase_if(actions, [this](const Storage::RestoreAction& other) { return other.bounds.pixelArea == pixelArea(); });
+    auto& actions = pixelStorage_->restoreCallbacks;
+    std::erase_if(actions, [this](const Storage::RestoreCallback& other) { return other.bounds.pixelArea == pixelArea(); });
     if (action) actions.push_back({bounds_, std::move(action)});
 }
 
@@ -118,22 +119,22 @@ void Texture::upload(const Bitmap& bitmap) const {
 
     // If the size is right, write the pixels as they are.
     if (bitmap.width() == width && bitmap.height() == height) {
-        storage_->writePixels(x, y, width, height, bitmap.pixels());
+        pixelStorage_->writePixels(x, y, width, height, bitmap.pixels());
         return;
     }
 
     // Otherwise, stretch the picture first.
     Bitmap stretched(width, height);
     stretched.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
-    storage_->writePixels(x, y, width, height, stretched.pixels());
+    pixelStorage_->writePixels(x, y, width, height, stretched.pixels());
 }
 
 void Texture::uploadAstc(std::string_view data) const {
     const std::optional<astc::Header> header = astc::readHeader(data);
-    if (header && header->width == storage_->width && header->height == storage_->height)
-        storage_->writeAstc(data);
+    if (header && header->width == pixelStorage_->width && header->height == pixelStorage_->height)
+        pixelStorage_->writeAstc(data);
     else
-        log::error("Texture: the compressed data does not fit a texture of {} x {}", storage_->width, storage_->height);
+        log::error("Texture: the compressed data does not fit a texture of {} x {}", pixelStorage_->width, pixelStorage_->height);
 }
 
 } // namespace rt

@@ -49,7 +49,7 @@ public:
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
-    std::shared_ptr<Storage> storage() const { return storage_; }
+    std::shared_ptr<Storage> pixelStorage() const { return pixelStorage_; }
 
 private:
     struct Bounds {
@@ -58,7 +58,7 @@ private:
     Texture(std::shared_ptr<Storage> storage, const Bounds& bounds);
     Texture(std::shared_ptr<Storage> storage, double width, double height); // shows the whole storage
 
-    std::shared_ptr<Storage> storage_;
+    std::shared_ptr<Storage> pixelStorage_;
     Bounds bounds_;
 };
 

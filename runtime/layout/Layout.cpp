@@ -64,7 +64,7 @@ std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node no
                            .strength = effect.strength,
                            .alpha = effect.alpha,
                            .color = effect.color,
-                           .inner = effect.inner});
+                           .onlyInsideShape = effect.onlyInsideShape});
     return filters;
 }
 
@@ -220,15 +220,15 @@ public:
     }
 
     // Calls `handle` for each part that is slow to render, in this layout and in its nested layouts from the same file.
-    void forEachSlowPart(const std::function<void(const Drawing::SlowPart&)>& handle) const {
+    void forEachPartToPrerender(const std::function<void(const Drawing::PartToPrerender&)>& handle) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) {
                 const Drawing decoration = drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered);
-                for (const Drawing::SlowPart& part : decoration.slowParts()) handle(part);
+                for (const Drawing::PartToPrerender& part : decoration.partsToPrerender()) handle(part);
             }
             for (const LayoutChild& child : children(frame)) {
                 const auto* nestedLayout = dynamic_cast<const SvgLayout*>(child.layout.get());
-                if (nestedLayout && nestedLayout->file_ == file_) nestedLayout->forEachSlowPart(handle);
+                if (nestedLayout && nestedLayout->file_ == file_) nestedLayout->forEachPartToPrerender(handle);
             }
         }
     }
@@ -349,14 +349,14 @@ private:
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
-        const Matrix boxPlace = parts.box ? outer * svg::transformOf(parts.box) : outer;
-        const Matrix textPlace = parts.box ? outer * svg::transformOf(parts.text) : outer;
-        Rect box{svg::numberProperty(parts.box, "x"), svg::numberProperty(parts.box, "y"),
-                 svg::numberProperty(parts.box, "width"), svg::numberProperty(parts.box, "height")};
-        if (!parts.box) {
+        const Matrix boxPlace = parts.boxElement ? outer * svg::transformOf(parts.boxElement) : outer;
+        const Matrix textPlace = parts.boxElement ? outer * svg::transformOf(parts.textElement) : outer;
+        Rect box{svg::numberProperty(parts.boxElement, "x"), svg::numberProperty(parts.boxElement, "y"),
+                 svg::numberProperty(parts.boxElement, "width"), svg::numberProperty(parts.boxElement, "height")};
+        if (!parts.boxElement) {
             log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->fileAndLineOf(node),
                       child.name);
-            box = svg::frameBounds(*file_, parts.text, 0);
+            box = svg::frameBounds(*file_, parts.textElement, 0);
         }
         const Placement boxPlacement = placementOf(boxPlace, {box.x, box.y});
         child.x = boxPlacement.x;
@@ -366,16 +366,16 @@ private:
         child.height = box.height * std::abs(boxPlacement.scaleY);
 
         const double textScale = placementOf(textPlace).scaleY;
-        child.format = readTextFormat(parts.text, textScale);
-        const std::vector<TextLine> lines = readLines(parts.text);
+        child.format = readTextFormat(parts.textElement, textScale);
+        const std::vector<TextLine> lines = readLines(parts.textElement);
         for (const TextLine& line : lines) child.text += (child.text.empty() ? "" : "\n") + line.text;
         setLineSpacing(child.format, lines, textScale);
-        if (parts.box) {
+        if (parts.boxElement) {
             const double boxTop = boxPlace.apply({0, box.y}).y;
             const double firstBaseline = textPlace.apply({0, lines.front().baseline}).y;
             setVerticalAlign(child, lines.size(), firstBaseline - boxTop);
         }
-        readTextEffects(child, node, parts.text, textScale);
+        readTextEffects(child, node, parts.textElement, textScale);
     }
 
     static void setLineSpacing(TextFormat& format, const std::vector<TextLine>& lines, double textScale) {
@@ -463,7 +463,7 @@ std::string filePathOf(std::string_view classPath) {
     return layoutFolder() + "/" + path + ".svg";
 }
 
-std::vector<std::function<void()>>& cacheClearedActions() {
+std::vector<std::function<void()>>& cacheClearedCallbacks() {
     static std::vector<std::function<void()>> actions;
     return actions;
 }
@@ -474,12 +474,12 @@ class PrerenderedPictures {
 public:
     explicit PrerenderedPictures(bool renderAllAgain) : renderAllAgain_(renderAllAgain) {}
 
-    void addIfSlow(const svg::File& drawing) {
+    void addIfSlowToRender(const svg::File& drawing) {
         const std::string name = svg::prerenderedPictureName(drawing);
         const bool isSlow = !name.empty();
         if (isSlow) add(name, [&] { return svg::renderPicture(drawing); });
     }
-    void add(const svg::Drawing::SlowPart& part) {
+    void add(const svg::Drawing::PartToPrerender& part) {
         add(part.pictureName, [&] { return part.render(); });
     }
 
@@ -489,7 +489,7 @@ public:
             if (!neededPictures_.contains(picture)) folder_.remove(picture);
     }
 
-    int renderedCount() const { return renderedCount_; }
+    int renderedPictureCount() const { return renderedPictureCount_; }
 
 private:
     // Renders a picture, unless the folder already contains it.
@@ -497,13 +497,13 @@ private:
         const bool isHandled = !neededPictures_.insert(name).second;
         if (isHandled || (!renderAllAgain_ && folder_.exists(name))) return;
         if (!folder_.write(name, render().png())) throw std::runtime_error("A picture for layouts cannot be written");
-        ++renderedCount_;
+        ++renderedPictureCount_;
     }
 
     Files folder_{prerenderedFolder(layoutFolder())};
     bool renderAllAgain_;
     std::set<std::string> neededPictures_;
-    int renderedCount_ = 0;
+    int renderedPictureCount_ = 0;
 };
 
 // Called by the asset compiler, which prepares the game's files. Opens all SVG files in the folder with the layouts and in its
@@ -549,10 +549,10 @@ void setLayoutFolder(std::string path) {
 void clearLayoutCache() {
     loadedLayouts().clear();
     svg::File::clearCache();
-    for (const auto& action : cacheClearedActions()) action();
+    for (const auto& action : cacheClearedCallbacks()) action();
 }
 
-void onLayoutCacheCleared(std::function<void()> action) { cacheClearedActions().push_back(std::move(action)); }
+void onLayoutCacheCleared(std::function<void()> action) { cacheClearedCallbacks().push_back(std::move(action)); }
 
 // Called by the asset compiler, which prepares the game's files. Some parts of the layouts have soft shadows or similar effects.
 // It would take too long to draw them in the game. So this function draws them in advance and saves them as pictures. Returns the
@@ -564,16 +564,16 @@ int prerenderSlowParts(bool renderAllAgain) {
 
     // A layout can show other drawings. Start with these drawings, because the layouts then use their finished pictures.
     for (const svg::FilePtr& file : files)
-        forEachLinkedFile(*file, file->root(), [&](const svg::File& drawing) { pictures.addIfSlow(drawing); });
+        forEachLinkedFile(*file, file->root(), [&](const svg::File& drawing) { pictures.addIfSlowToRender(drawing); });
 
     // Then draw the slow parts of the layouts themselves.
     for (const svg::FilePtr& file : files)
         if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file)))
-            layout->forEachSlowPart([&](const svg::Drawing::SlowPart& part) { pictures.add(part); });
+            layout->forEachPartToPrerender([&](const svg::Drawing::PartToPrerender& part) { pictures.add(part); });
 
     // Delete old pictures that no layout uses any more.
     pictures.removeUnneeded();
-    return pictures.renderedCount();
+    return pictures.renderedPictureCount();
 }
 
 } // namespace rt

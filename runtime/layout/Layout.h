@@ -18,7 +18,7 @@ struct LayoutFilter {
     enum class Kind { Blur, Glow, Shadow } kind = Kind::Glow;
     double blurX = 0, blurY = 0, distance = 0, angle = 0, strength = 1, alpha = 1;
     Color color = 0;
-    bool inner = false;
+    bool onlyInsideShape = false;
 };
 
 // A child of a layout, made from a named element in the layout's SVG file.

@@ -36,7 +36,7 @@ std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame) {
 TextParts textParts(pugi::xml_node node) {
     if (std::string_view(node.name()) == "text") return {{}, node};
     TextParts parts{node.child("rect"), node.child("text")};
-    return std::string_view(node.name()) == "g" && parts.box && parts.text ? parts : TextParts{};
+    return std::string_view(node.name()) == "g" && parts.boxElement && parts.textElement ? parts : TextParts{};
 }
 
 namespace {
@@ -315,7 +315,7 @@ private:
         const std::string_view kind = node.name();
         if (isChild == IsChild::Yes) {
             // A text with a box is as large as its box, whatever the text says.
-            if (const auto textBox = textParts(node).box) return measureShape(textBox, place * transformOf(textBox), {});
+            if (const auto textBox = textParts(node).boxElement) return measureShape(textBox, place * transformOf(textBox), {});
             if (kind == "g") return measureFrame(file, node, 0, place, paint);
             if (kind == "rect") return measureShape(node, place, {}); // a placeholder has bounds even without a fill
         }
@@ -343,8 +343,8 @@ private:
         if (!usedElement) return {};
         if (std::string_view(usedElement.name()) == "symbol")
             return measureChildren(file, usedElement, moved, paint.withPropertiesOf(usedElement));
-        ++useElementCount_;
-        return useElementCount_ <= maxUseElements ? measureElement(file, usedElement, moved, paint) : Rect{};
+        ++followedReferenceCount_;
+        return followedReferenceCount_ <= maxFollowedReferences ? measureElement(file, usedElement, moved, paint) : Rect{};
     }
 
     Rect measureLinkedFile(const File& file, pugi::xml_node image, const Matrix& place) {
@@ -402,7 +402,7 @@ private:
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0, useElementCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    int depth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 } // namespace

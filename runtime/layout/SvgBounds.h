@@ -10,8 +10,8 @@ bool isFrame(pugi::xml_node node);
 std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame);
 // A text in a layout is either a single <text> element, or a group of a <text> and a <rect> that defines the text's box.
 struct TextParts {
-    pugi::xml_node box, text; // `box` is null if there is no <rect>
-    explicit operator bool() const { return bool(text); }
+    pugi::xml_node boxElement, textElement; // `boxElement` is null if there is no <rect>
+    explicit operator bool() const { return bool(textElement); }
 };
 TextParts textParts(pugi::xml_node node); // both parts are null if `node` is not a text
 

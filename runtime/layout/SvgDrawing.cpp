@@ -108,17 +108,17 @@ public:
         }
         openFiles_.push_back(&file);
         addDefinitions(file);
-        openGroup("<g" + inheritedAttributes(file, node) + ">", {});
+        openSvgGroup("<g" + inheritedAttributes(file, node) + ">", {});
         if (isWholeFile || kind == "g") {
             const Names placementAttributes = {"transform",           "display", "x", "y", "width", "height", "viewBox",
                                                "preserveAspectRatio", "version"};
-            openGroup("<g" + attributeText(file, node, placementAttributes) + ">", {});
+            openSvgGroup("<g" + attributeText(file, node, placementAttributes) + ">", {});
             addContents(file, node, frame);
-            closeGroup();
+            closeSvgGroup();
         } else {
             addElement(file, node, {"transform", "display"});
         }
-        closeGroup();
+        closeSvgGroup();
         openFiles_.pop_back();
     }
 
@@ -138,13 +138,13 @@ private:
     // Returns true if a prerendered picture can replace a linked file at the current position. The SVG document is split at this
     // position, so the picture must not be inside an element that has to stay in one piece.
     bool canShowPictureHere() const {
-        const bool canSplitDocument = unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
+        const bool canSplitDocument = openUnsplittableElements_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
         return drawing_.pictures_ == Drawing::Pictures::Prerendered && canSplitDocument &&
                scaleOf(currentMatrix()) <= maxPrerenderedScale;
     }
 
     // Opens a group. `tag` is the whole tag, such as "<g fill="red">". `matrix` must correspond to the tag's transform attribute.
-    void openGroup(std::string tag, const Matrix& matrix) {
+    void openSvgGroup(std::string tag, const Matrix& matrix) {
         static constexpr std::string_view effectAttributes[] = {
             " opacity=", " filter=", " clip-path=", " mask=", " display=", " visibility=", " style="};
         const bool hasEffects = std::ranges::any_of(
@@ -154,7 +154,7 @@ private:
         groups_.push_back({std::move(tag), currentMatrix() * matrix, !parentsHaveEffects && !hasEffects});
     }
 
-    void closeGroup() {
+    void closeSvgGroup() {
         document_ += "</g>";
         groups_.pop_back();
     }
@@ -230,11 +230,11 @@ private:
         const bool isNew = filesWithAddedDefinitions_.insert(&file).second;
         if (!isNew) return;
         const bool hadContent = hasContent_;
-        ++unsplittableDepth_;
+        ++openUnsplittableElements_;
         document_ += "<defs>";
         addDefinitionsInside(file, file.root());
         document_ += "</defs>";
-        --unsplittableDepth_;
+        --openUnsplittableElements_;
         hasContent_ = hadContent; // definitions are not visible
     }
 
@@ -267,9 +267,9 @@ private:
         if (isPlaceholder || (hasName && content_ == Drawing::Content::Decoration)) return;
         const bool isNestedLayout = hasName && kind == "g" && !textParts(node);
         if (isNestedLayout) {
-            openGroup("<g" + attributeText(file, node) + ">", transformOf(node));
+            openSvgGroup("<g" + attributeText(file, node) + ">", transformOf(node));
             addContents(file, node, 0);
-            closeGroup();
+            closeSvgGroup();
         } else {
             addElement(file, node);
         }
@@ -292,17 +292,17 @@ private:
     }
 
     void addGroup(const File& file, pugi::xml_node node, const Names& except) {
-        openGroup("<g" + attributeText(file, node, except) + ">", transformOf(node));
+        openSvgGroup("<g" + attributeText(file, node, except) + ">", transformOf(node));
         addChildren(file, node);
-        closeGroup();
+        closeSvgGroup();
     }
 
     void addShape(const File& file, pugi::xml_node node, const Names& except) {
         document_ += fmt::format("<{}{}>", node.name(), attributeText(file, node, except));
         hasContent_ = true;
-        ++unsplittableDepth_;
+        ++openUnsplittableElements_;
         addChildren(file, node);
-        --unsplittableDepth_;
+        --openUnsplittableElements_;
         document_ += fmt::format("</{}>", node.name());
     }
 
@@ -328,16 +328,16 @@ private:
     // Replaces a <use> element with a copy of the element to which it refers. A reference would not always work: the drawing may
     // show only a part of the file, and the other element may be in another part.
     void addCopy(const File& file, pugi::xml_node use, pugi::xml_node usedElement, const Names& except) {
-        ++useElementCount_;
-        if (useElementCount_ == maxUseElements + 1)
+        ++followedReferenceCount_;
+        if (followedReferenceCount_ == maxFollowedReferences + 1)
             log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
-        if (useElementCount_ > maxUseElements) return;
-        openTwoGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
+        if (followedReferenceCount_ > maxFollowedReferences) return;
+        openTwoSvgGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
         ++copyDepth_;
         addElement(file, usedElement, {"display"});
         --copyDepth_;
-        closeGroup();
-        closeGroup();
+        closeSvgGroup();
+        closeSvgGroup();
     }
 
     void addLinkedDrawing(const File& file, pugi::xml_node image, const Names& except) {
@@ -347,19 +347,19 @@ private:
             log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
             return;
         }
-        openTwoGroups(file, image, except, linkedFileTransform(image, *linked));
+        openTwoSvgGroups(file, image, except, linkedFileTransform(image, *linked));
         addLayout(*linked, linked->root(), 0);
-        closeGroup();
-        closeGroup();
+        closeSvgGroup();
+        closeSvgGroup();
     }
 
     // Opens the groups for an element that shows another drawing. The outer group has the attributes of `node`. The inner group
     // moves the other drawing to its place.
-    void openTwoGroups(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
+    void openTwoSvgGroups(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
         const bool ignoresTransform = std::ranges::find(except, "transform") != except.end();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
-        openGroup("<g" + attributeText(file, node, except) + ">", ignoresTransform ? Matrix() : transformOf(node));
-        openGroup(
+        openSvgGroup("<g" + attributeText(file, node, except) + ">", ignoresTransform ? Matrix() : transformOf(node));
+        openSvgGroup(
             fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", place.a, place.b, place.c, place.d, place.tx, place.ty),
             place);
     }
@@ -372,10 +372,10 @@ private:
     std::vector<Group> groups_;          // all groups that are open at the end of `document_`
     std::vector<const File*> openFiles_; // the files to which these groups belong
     std::set<const File*> filesWithAddedDefinitions_;
-    bool hasContent_ = false;   // true if the current SVG document has visible content
-    int unsplittableDepth_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
-    int copyDepth_ = 0;         // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
-    int depth_ = 0, useElementCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    bool hasContent_ = false;          // true if the current SVG document has visible content
+    int openUnsplittableElements_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
+    int copyDepth_ = 0; // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
+    int depth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures)
@@ -464,8 +464,8 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
 
 // Returns the parts of this drawing that would take too long to render in the game, because they have effects such as soft
 // shadows. The asset compiler renders these parts in advance, so that the game only has to load the finished pictures.
-std::vector<Drawing::SlowPart> Drawing::slowParts() const {
-    std::vector<SlowPart> found;
+std::vector<Drawing::PartToPrerender> Drawing::partsToPrerender() const {
+    std::vector<PartToPrerender> found;
     for (const Part& part : parts_) {
         const bool isRenderedAlready = part.picture != nullptr;
         if (isRenderedAlready) continue;
@@ -476,7 +476,7 @@ std::vector<Drawing::SlowPart> Drawing::slowParts() const {
     return found;
 }
 
-Bitmap Drawing::SlowPart::render() const {
+Bitmap Drawing::PartToPrerender::render() const {
     Bitmap picture(int(area.width), int(area.height));
     renderSvg(picture, svg, area, {1, 0, 0, 1, -area.x, -area.y}, pictureName);
     return picture;

@@ -23,12 +23,12 @@ public:
 
     // A part of the drawing that would take too long to render in the game, because it has soft shadows or other SVG filters. The
     // asset compiler renders such a part in advance, and saves its picture under the file name `pictureName`.
-    struct SlowPart {
+    struct PartToPrerender {
         std::string pictureName, svg;
         Rect area;
         Bitmap render() const;
     };
-    std::vector<SlowPart> slowParts() const;
+    std::vector<PartToPrerender> partsToPrerender() const;
 
 private:
     friend class Composer;

@@ -12,23 +12,23 @@ namespace rt::svg {
 namespace {
 
 // An intermediate image in a filter, described by the changes that were applied to the source drawing.
-struct FilterResult {
-    bool isUnchangedSource = false; // true if the image is the unchanged source drawing
-    bool hasSourceShape = false;    // false if the whole image has one colour (feFlood)
-    bool hasOwnColor = false;       // false if the image has the colours of the source drawing
-    double blurX = 0, blurY = 0;    // standard deviations
+struct FilterImage {
+    bool isUnchangedDrawing = false; // true if the image is the unchanged source drawing
+    bool hasShapeOfDrawing = false;  // false if the whole image has one colour (feFlood)
+    bool hasOwnColor = false;        // false if the image has the colours of the source drawing
+    double blurX = 0, blurY = 0;     // standard deviations
     double offsetX = 0, offsetY = 0;
     double spread = 0; // distance by which the shape was enlarged on each side
     Color color = 0;
-    double alpha = 1, strength = 1;         // `strength` multiplies the alpha of a blurred edge and is at least 1
-    bool inner = false;                     // true if the image only shows the inside of the shape, as for an inner glow
-    std::vector<FilterResult> mergedImages; // if not empty, the image consists of these images, from back to front
+    double alpha = 1, strength = 1;        // `strength` multiplies the alpha of a blurred edge and is at least 1
+    bool onlyInsideShape = false;          // true if the image only shows the inside of the shape, as for an inner glow
+    std::vector<FilterImage> mergedImages; // if not empty, the image consists of these images, from back to front
 
     // True for a copy of the drawing that was changed, for example a shadow.
-    bool isChangedCopy() const { return hasSourceShape && !isUnchangedSource; }
-    bool isRectangleOfOneColor() const { return !hasSourceShape; }
+    bool isChangedCopy() const { return hasShapeOfDrawing && !isUnchangedDrawing; }
+    bool isRectangleOfOneColor() const { return !hasShapeOfDrawing; }
     void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
-    void setColor(const FilterResult& flood) {
+    void setColor(const FilterImage& flood) {
         hasOwnColor = true;
         color = flood.color;
         alpha *= flood.alpha;
@@ -37,13 +37,13 @@ struct FilterResult {
 
 class FilterReader {
 public:
-    FilterResult read(pugi::xml_node filter) {
-        FilterResult last;
-        last.isUnchangedSource = true;
-        last.hasSourceShape = true;
+    FilterImage read(pugi::xml_node filter) {
+        FilterImage last;
+        last.isUnchangedDrawing = true;
+        last.hasShapeOfDrawing = true;
         for (const auto node : filter.children()) {
             if (node.type() != pugi::node_element) continue;
-            last = applyPrimitive(node, last);
+            last = applyFilterElement(node, last);
             if (const auto name = node.attribute("result")) namedResults_[name.value()] = last;
         }
         return last;
@@ -51,13 +51,13 @@ public:
 
 private:
     // Returns the image that the attribute `name` selects; by default the result of the previous element.
-    FilterResult inputImage(pugi::xml_node node, const char* name, const FilterResult& previous) const {
+    FilterImage inputImage(pugi::xml_node node, const char* name, const FilterImage& previous) const {
         const std::string in = node.attribute(name).value();
         if (in.empty()) return previous;
         if (in == "SourceGraphic" || in == "SourceAlpha") {
-            FilterResult source;
-            source.hasSourceShape = true;
-            source.isUnchangedSource = in == "SourceGraphic";
+            FilterImage source;
+            source.hasShapeOfDrawing = true;
+            source.isUnchangedDrawing = in == "SourceGraphic";
             source.hasOwnColor = in == "SourceAlpha";
             return source;
         }
@@ -66,55 +66,55 @@ private:
     }
 
     // Applies one element of the filter, such as <feGaussianBlur>.
-    FilterResult applyPrimitive(pugi::xml_node node, const FilterResult& previous) const {
+    FilterImage applyFilterElement(pugi::xml_node node, const FilterImage& previous) const {
         const std::string_view kind = node.name();
         if (kind == "feMerge") {
-            FilterResult merge;
+            FilterImage merge;
             for (const auto part : node.children("feMergeNode")) merge.mergedImages.push_back(inputImage(part, "in", previous));
             return merge;
         }
         if (kind == "feFlood") {
-            FilterResult flood;
+            FilterImage flood;
             flood.hasOwnColor = true;
             flood.color = parseColor(property(node, "flood-color")).value_or(0);
             flood.alpha = numberProperty(node, "flood-opacity", 1);
             return flood;
         }
-        const FilterResult input = inputImage(node, "in", previous);
+        const FilterImage input = inputImage(node, "in", previous);
         if (kind == "feComposite" || kind == "feBlend")
             return combine(node.attribute("operator").value(), input, inputImage(node, "in2", previous));
         return changeImage(node, input);
     }
 
     // Combines two images as <feComposite> does. The cases below cover the ways in which glows and shadows are usually built.
-    static FilterResult combine(std::string_view mode, const FilterResult& in, const FilterResult& in2) {
-        if (mode == "in" && in.hasSourceShape != in2.hasSourceShape) {
+    static FilterImage combine(std::string_view mode, const FilterImage& in, const FilterImage& in2) {
+        if (mode == "in" && in.hasShapeOfDrawing != in2.hasShapeOfDrawing) {
             // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
-            FilterResult shape = in.hasSourceShape ? in : in2;
-            shape.setColor(in.hasSourceShape ? in2 : in);
-            shape.isUnchangedSource = false;
+            FilterImage shape = in.hasShapeOfDrawing ? in : in2;
+            shape.setColor(in.hasShapeOfDrawing ? in2 : in);
+            shape.isUnchangedDrawing = false;
             return shape;
         }
         if (mode == "out") {
             // One image is cut out of the other. This is the first step of an inner glow, which begins at the edge of the shape.
             const bool isBlurredOrMoved = in.blurX > 0 || in.offsetX != 0 || in.offsetY != 0;
-            FilterResult glow = in.hasSourceShape && !in.isUnchangedSource && isBlurredOrMoved ? in : in2;
-            if (!in.hasSourceShape) glow.setColor(in);
-            glow.inner = true;
-            glow.isUnchangedSource = false;
+            FilterImage glow = in.hasShapeOfDrawing && !in.isUnchangedDrawing && isBlurredOrMoved ? in : in2;
+            if (!in.hasShapeOfDrawing) glow.setColor(in);
+            glow.onlyInsideShape = true;
+            glow.isUnchangedDrawing = false;
             return glow;
         }
         // The last step of an inner glow: the glow is clipped to the shape.
-        if (mode == "in" || mode == "atop" || mode == "arithmetic") return in2.inner && !in.inner ? in2 : in;
-        FilterResult merge;
+        if (mode == "in" || mode == "atop" || mode == "arithmetic") return in2.onlyInsideShape && !in.onlyInsideShape ? in2 : in;
+        FilterImage merge;
         merge.mergedImages = {in2, in};
         return merge;
     }
 
     // Applies an element that has only one input image.
-    static FilterResult changeImage(pugi::xml_node node, FilterResult result) {
+    static FilterImage changeImage(pugi::xml_node node, FilterImage result) {
         const std::string_view kind = node.name();
-        result.isUnchangedSource = false;
+        result.isUnchangedDrawing = false;
         if (kind == "feGaussianBlur") {
             const auto deviation = parseNumbers(node.attribute("stdDeviation").value());
             if (deviation.empty()) return result;
@@ -141,17 +141,17 @@ private:
         return result;
     }
 
-    std::map<std::string, FilterResult> namedResults_;
+    std::map<std::string, FilterImage> namedResults_;
 };
 
 // Appends all images of which a filter's result consists, from back to front.
-void collectImages(const FilterResult& result, std::vector<FilterResult>& images) {
+void collectImages(const FilterImage& result, std::vector<FilterImage>& images) {
     if (result.mergedImages.empty()) images.push_back(result);
-    for (const FilterResult& image : result.mergedImages) collectImages(image, images);
+    for (const FilterImage& image : result.mergedImages) collectImages(image, images);
 }
 
-std::vector<FilterResult> imagesOf(pugi::xml_node filter) {
-    std::vector<FilterResult> images;
+std::vector<FilterImage> imagesOf(pugi::xml_node filter) {
+    std::vector<FilterImage> images;
     collectImages(FilterReader().read(filter), images);
     return images;
 }
@@ -180,7 +180,7 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 // top of each other, for example a drawing and its shadow. Each image that is a changed copy of the drawing becomes one effect.
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
-    for (const FilterResult& image : imagesOf(filter)) {
+    for (const FilterImage& image : imagesOf(filter)) {
         if (!image.isChangedCopy()) continue; // for example the drawing itself
 
         // Copy the properties that all kinds of effects have.
@@ -189,7 +189,7 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
         effect.color = image.color;
         effect.alpha = image.alpha;
         effect.strength = image.strength;
-        effect.inner = image.inner; // true if the effect is only visible inside the drawing
+        effect.onlyInsideShape = image.onlyInsideShape; // true if the effect is only visible inside the drawing
 
         // Find the kind of the effect. A copy that was moved is a shadow. A copy that was enlarged, but not moved, is an outline.
         // Every other copy is a glow.
@@ -202,8 +202,8 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
         } else {
             effect.kind = isMoved ? TextEffect::Kind::Shadow : TextEffect::Kind::Glow;
             // SVG and the game use different units for a blur. A blur of 0.41 in SVG is a blur of 1 in the game.
-            effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
-            effect.blurY = image.blurY / ink::blurToSigma;
+            effect.blurX = image.blurX / ink::sigmaPerBlurPixel; // SVG measures a blur by its standard deviation (sigma)
+            effect.blurY = image.blurY / ink::sigmaPerBlurPixel;
         }
 
         // For a shadow, also calculate how far it is away from the drawing, and in which direction. The angle is in degrees: 0 is
@@ -225,17 +225,17 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
 // area without the filter. The filter has its own coordinates, and `filterToArea` converts them to the coordinates of `area`.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& filterToArea) {
     // A filter puts several copies of the drawing on top of each other, for example the drawing itself and its shadow.
-    const std::vector<FilterResult> copies = imagesOf(filter);
+    const std::vector<FilterImage> copies = imagesOf(filter);
 
     // Filters that also paint a rectangle in one colour are not supported, because the game's drawings do not use them.
-    if (std::ranges::any_of(copies, &FilterResult::isRectangleOfOneColor)) return area;
+    if (std::ranges::any_of(copies, &FilterImage::isRectangleOfOneColor)) return area;
 
     // The factor by which `filterToArea` enlarges lengths. It is the square root of the factor for areas.
     const double scale = std::sqrt(std::abs(filterToArea.a * filterToArea.d - filterToArea.b * filterToArea.c));
 
     // Find the rectangle that contains all copies.
     Rect bounds;
-    for (const FilterResult& copy : copies) {
+    for (const FilterImage& copy : copies) {
         // A copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
         constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
         const double growthX = (copy.blurX * blurReach + copy.spread) * scale;

@@ -22,7 +22,7 @@ class HttpClient : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, DoneCallback done, ProgressCallback progress) override {
         const RequestId id = ++lastId;
-        PendingRequest pending{.owner = refOf(owner),
+        PendingRequest pending{.owner = weakRefOf(owner),
                                .urlForLog = request.neverLogFailures ? "" : withoutQuery(request.url),
                                .doneCallback = std::move(done),
                                .progressCallback = std::move(progress),

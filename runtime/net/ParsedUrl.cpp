@@ -37,7 +37,7 @@ int hexDigitValue(char c) {
     return -1;
 }
 
-std::string lowered(std::string_view text) {
+std::string toLowerCase(std::string_view text) {
     std::string lower(text);
     std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
     return lower;
@@ -69,7 +69,7 @@ ParsedUrl::ParsedUrl(std::string_view url) {
     constexpr std::string_view schemeEnd = "://";
     const std::size_t schemeLength = rest.find(schemeEnd);
     if (schemeLength != rest.npos) {
-        scheme = lowered(rest.substr(0, schemeLength));
+        scheme = toLowerCase(rest.substr(0, schemeLength));
         rest.erase(0, schemeLength + schemeEnd.size());
     }
 
@@ -92,7 +92,7 @@ ParsedUrl::ParsedUrl(std::string_view url) {
     if (port == defaultPort) port.clear();
 
     // Only the host "example.com" is left.
-    host = lowered(rest);
+    host = toLowerCase(rest);
 }
 
 bool ParsedUrl::isWithin(const ParsedUrl& place) const {

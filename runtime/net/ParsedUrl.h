@@ -14,7 +14,7 @@ struct ParsedUrl {
     std::string path, query, fragment;
 
     explicit ParsedUrl(std::string_view url);
-    bool isWebPage() const { return scheme == "http" || scheme == "https"; }
+    bool isHttpOrHttps() const { return scheme == "http" || scheme == "https"; }
     // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
     bool isWithin(const ParsedUrl& place) const;
     // true if nobody else can read data sent to this address, because it uses https or the server runs on this machine

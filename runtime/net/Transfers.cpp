@@ -269,7 +269,7 @@ Transfers::~Transfers() {
     thread_.join();
     // The mailbox expects one message for each transfer, also if the transfer was never started.
     while (!transfers_.empty()) finishWithoutResult(*transfers_.begin()->second);
-    for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postExpected([] {});
+    for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postExpectedMessage([] {});
     curl_multi_cleanup(curlMulti_);
     curl_global_cleanup();
 }
@@ -299,7 +299,7 @@ void Transfers::runThread() {
         curl_multi_perform(curlMulti_, &runningCount);
 
         // Tell the game's thread which transfers have ended, and how far the others are.
-        finishCompleted();
+        sendResultsOfEndedTransfers();
         endTimedOutTransfers();
         for (const auto& [id, transfer] : transfers_) reportProgress(*transfer);
 
@@ -345,7 +345,7 @@ bool Transfers::startAndCancelTransfers() {
 
 // Sends the results of all transfers that have just ended to the game's thread. Runs on the thread that carries out the
 // transfers.
-void Transfers::finishCompleted() {
+void Transfers::sendResultsOfEndedTransfers() {
     int remainingMessages = 0; // libcurl needs this variable, but its value is not used
     // libcurl has a message for each transfer that has ended.
     while (const CURLMsg* message = curl_multi_info_read(curlMulti_, &remainingMessages)) {
@@ -376,16 +376,16 @@ void Transfers::finish(Transfer& transfer, int code) {
 
     // Put a function into the mailbox. The game's thread soon calls this function, which passes the result to the listener.
     //
-    // There are two functions for this, post() and postExpected(). Each transfer must call postExpected() exactly once, because
-    // the mailbox counts how many transfers have not ended yet.
-    mailbox::postExpected(
+    // There are two functions for this, post() and postExpectedMessage(). Each transfer must call postExpectedMessage() exactly
+    // once, because the mailbox counts how many transfers have not ended yet.
+    mailbox::postExpectedMessage(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer); // also deletes `transfer`
 }
 
 void Transfers::finishWithoutResult(Transfer& transfer) {
     // The mailbox still expects a result for this transfer. Post an empty function, so that nobody waits for the result.
-    mailbox::postExpected([] {});
+    mailbox::postExpectedMessage([] {});
     remove(transfer);
 }
 

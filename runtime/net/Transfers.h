@@ -34,7 +34,7 @@ private:
 
     void runThread();
     bool startAndCancelTransfers(); // false: the thread must end
-    void finishCompleted();
+    void sendResultsOfEndedTransfers();
     void finish(Transfer& transfer, int code);
     void finishWithoutResult(Transfer& transfer);
     void remove(Transfer& transfer);

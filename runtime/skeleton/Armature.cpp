@@ -40,7 +40,7 @@ struct Armature::Pose {
         Matrix matrixRelativeToBone; // position, scale and rotation of the picture
         double alphaRelativeToBone = 1;
         // How the animation changes the bone's rest pose: now, and when the current state began.
-        BoneTransform currentChange, changeAtStart;
+        BoneTransform changeFromRestPose, changeFromRestPoseAtStart;
         // True if setBonePicture() has replaced the picture. The animation still moves the new picture, but does not change what
         // it shows.
         bool pictureReplaced = false;
@@ -63,9 +63,10 @@ struct Armature::Pose {
 
     // Returns how the animation changes the bone's rest pose now. Directly after play(), this is a mixture of the bone's old pose
     // and the new state, whose change is `newChange`.
-    BoneTransform fadedChange(const AnimatedBone& bone, const BoneTransform& newChange) const {
+    BoneTransform blendedWithOldPose(const AnimatedBone& bone, const BoneTransform& newChange) const {
         const bool isFading = fadeElapsed < fadeDuration;
-        return isFading ? bone.changeAtStart.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration)) : newChange;
+        return isFading ? bone.changeFromRestPoseAtStart.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration))
+                        : newChange;
     }
 
     BonePose updateBone(std::size_t index, const Rig::Bone& bone);
@@ -76,7 +77,7 @@ struct Armature::Pose {
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
     static constexpr int endless = 0;
     int repetitionsLeft = endless; // includes the current repetition
-    bool wasPlayCalled = false;    // true if play() was called since the last event LOOP was sent
+    bool wasPlayCalled = false;    // true if play() was called since the last event NEXT_REPETITION was sent
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
     bool isStateMissing = false;
@@ -151,7 +152,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
 
     // Remember the current pose, so that the bones move gradually from there into the animation.
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
-    for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeAtStart = bone.currentChange;
+    for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeFromRestPoseAtStart = bone.changeFromRestPose;
 
     playNestedArmatures(); // a bone can also carry another figure
     updatePose();          // moves the pictures
@@ -328,8 +329,8 @@ BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
 BonePose Armature::Pose::updateBone(std::size_t index, const Rig::Bone& bone) {
     AnimatedBone& animatedBone = animatedBones[index];
     const BonePose change = bonePoseAt(elapsed, keyframesOf(state, int(index)));
-    animatedBone.currentChange = fadedChange(animatedBone, change.transform);
-    return {combined(bone.restTransform, animatedBone.currentChange), change.pictureName};
+    animatedBone.changeFromRestPose = blendedWithOldPose(animatedBone, change.transform);
+    return {combined(bone.restTransform, animatedBone.changeFromRestPose), change.pictureName};
 }
 
 // Moves all bones and their pictures to the current time of the animation. Called in every game step while the animation runs,
@@ -384,23 +385,23 @@ void Armature::movePictureToBone(std::size_t bone, const Matrix& boneInArmature,
     animatedBone.picture->setAlpha(boneOpacity * animatedBone.alphaRelativeToBone);
 }
 
-void Armature::finish() {
+void Armature::endAnimation() {
     playing_ = false;
     dispatch(COMPLETE, state_);
 }
 
-// Called when a repetition of the animation has ended, and sends the event LOOP. Returns false if a listener has stopped the
-// animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
+// Called when a repetition of the animation has ended, and sends the event NEXT_REPETITION. Returns false if a listener has
+// stopped the animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     pose_->wasPlayCalled = false;
-    dispatch(LOOP, state_);
+    dispatch(NEXT_REPETITION, state_);
     return isAlive() && playing_ && !pose_->wasPlayCalled && !wasRemovedOrRestarted_;
 }
 
-// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event LOOP
-// between two repetitions, and the event COMPLETE after the last one.
+// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event
+// NEXT_REPETITION between two repetitions, and the event COMPLETE after the last one.
 void Armature::advance(Ticks time) {
     wasRemovedOrRestarted_ = false; // becomes true if a listener removes the figure from its clock, see startNextRepetition()
 
@@ -409,7 +410,7 @@ void Armature::advance(Ticks time) {
     if (!isAlive() || !playing_) return;
 
     // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
-    if (pose_->isStateMissing) return finish();
+    if (pose_->isStateMissing) return endAnimation();
 
     // At its start, an animation fades in: the bones move gradually from their old places into the animation.
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
@@ -428,10 +429,10 @@ void Armature::advance(Ticks time) {
         if (wasLastRepetition) {
             pose_->elapsed = duration;
             updatePose();
-            return finish();
+            return endAnimation();
         }
 
-        // Begin the next repetition. This sends LOOP, and a listener may end the animation.
+        // Begin the next repetition. This sends NEXT_REPETITION, and a listener may end the animation.
         pose_->elapsed -= duration;
         const bool continues = startNextRepetition();
         if (!continues) return;

@@ -45,7 +45,8 @@ private:
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
-    static constexpr const char* LOOP = "loop";         // a repetition has ended and the next one begins; data: the state's name
+    static constexpr const char* NEXT_REPETITION =
+        "loop"; // a repetition has ended and the next one begins; data: the state's name
 
     struct Rig; // the part of the skeleton data that describes this armature
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
@@ -86,7 +87,7 @@ private:
     void playNestedArmatures();
     PicturePlace placeForNewPicture(std::size_t bone);
     bool startNextRepetition();
-    void finish();
+    void endAnimation();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;
     std::unique_ptr<Pose> pose_;

@@ -35,7 +35,7 @@ constexpr double volumeStep = 0.4 / 15;
 
 // A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
 // device.
-constexpr auto deviceTimeout = 3s;
+constexpr auto soundDeviceTimeout = 3s;
 // After the game has been in the background for this long, the sound device is closed to save power.
 constexpr auto closeDeviceAfter = 60s;
 
@@ -51,11 +51,11 @@ struct Voice {
     SoundId soundId = 0; // 0: no sound
     std::string path;
     double volume = 1;
-    int times = 1; // 0: endless
+    int playCount = 1; // 0: endless
     SteadyClock::time_point requestTime;
 
     bool exists() const { return soundId != 0; }
-    bool isEndless() const { return times == 0; }
+    bool isEndless() const { return playCount == 0; }
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
     bool isTooLate() const { return !isEndless() && SteadyClock::now() - requestTime > 1s; }
@@ -103,7 +103,9 @@ public:
 
     // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
     // requesting sound data.
-    bool isWorking() const { return isDeviceOpen_ && !removed_ && SteadyClock::now() - lastMixTime_.load() < deviceTimeout; }
+    bool isWorking() const {
+        return isDeviceOpen_ && !isDeviceRemoved_ && SteadyClock::now() - lastMixTime_.load() < soundDeviceTimeout;
+    }
 
     // Starts and stops sounds so that they match `wantedSounds`. Returns the ids of all sounds that are playing.
     std::set<SoundId> updatePlayingSounds(const WantedSounds& wantedSounds) {
@@ -139,7 +141,7 @@ private:
         // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
         // In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || countListedDevices() == 0))
-            static_cast<Device*>(self)->removed_ = true;
+            static_cast<Device*>(self)->isDeviceRemoved_ = true;
         return 0;
     }
     // If `voice` is a new effect, fades out the slot's old effect and starts the new effect.
@@ -150,7 +152,7 @@ private:
         if (!voice.exists() || voice.isTooLate()) return;
         slot.mixerChannel ^= 1; // the other channel of the slot
         Mix_Volume(slot.mixerChannel, mixerVolume(voice.volume));
-        const int repetitions = voice.times - 1; // -1: endless
+        const int repetitions = voice.playCount - 1; // -1: endless
         Mix_PlayChannel(slot.mixerChannel, loadEffect(voice.path), repetitions);
     }
     // Changes the volume of the current music by one step. If `voice` is other music, starts it as soon as the current music has
@@ -172,7 +174,7 @@ private:
         Mix_VolumeMusic(mixerVolume(musicVolume_));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         constexpr int forever = -1;
-        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.times) == 0;
+        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.playCount) == 0;
         if (!isStarted) logWarningLater("The music " + voice.path + " cannot be played");
     }
     Mix_Chunk* loadEffect(const std::string& path) { // null: the file cannot be played
@@ -186,7 +188,7 @@ private:
     }
 
     std::atomic<SteadyClock::time_point> lastMixTime_;
-    std::atomic<bool> removed_ = false;
+    std::atomic<bool> isDeviceRemoved_ = false;
     const bool isSdlAudioReady_;
     bool isDeviceOpen_ = false;
     std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> loadedEffects_; // by path
@@ -256,7 +258,7 @@ public:
     // Ends the sound thread. Returns false if the thread is blocked by the device.
     bool endThread() {
         changeAndNotify([this](WantedSounds&) { ended_ = true; });
-        return thread_.wait_for(2s) == std::future_status::ready;
+        return threadResult_.wait_for(2s) == std::future_status::ready;
     }
 
 private:
@@ -304,7 +306,7 @@ private:
                 device = std::make_unique<Device>(wasMissing);
                 isDeviceMissing = !device->isWorking();
                 if (isDeviceMissing && !wasMissing) logWarningLater("No sound device");
-                nextAttemptTime = SteadyClock::now() + deviceTimeout;
+                nextAttemptTime = SteadyClock::now() + soundDeviceTimeout;
             }
             const bool isLongInBackground = SteadyClock::now() - lastForegroundTime > closeDeviceAfter;
             if (device && (!device->isWorking() || isLongInBackground)) device.reset();
@@ -338,7 +340,7 @@ private:
     WantedSounds wantedSounds_;
     // `hasChanges_` is true if `wantedSounds_`, `paused_` or `ended_` has changed since the sound thread last checked them.
     bool hasChanges_ = false, paused_ = false, ended_ = false;
-    std::future<void> thread_ = std::async(std::launch::async, [this] { runThread(); });
+    std::future<void> threadResult_ = std::async(std::launch::async, [this] { runThread(); });
 };
 
 std::unique_ptr<Mixer>& instance() {
@@ -353,7 +355,7 @@ Sound& sound() {
     return *instance();
 }
 
-bool endSound() {
+bool tryToEndSound() {
     if (instance() && !instance()->endThread()) return false; // do not destroy the mixer, because the sound thread still uses it
     instance().reset();
     return true;

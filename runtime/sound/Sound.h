@@ -31,6 +31,6 @@ public:
 };
 
 Sound& sound();
-bool endSound(); // stops all sounds and closes the device; returns false if the device does not respond
+bool tryToEndSound(); // stops all sounds and closes the device; returns false if the device does not respond
 
 } // namespace rt

@@ -146,7 +146,7 @@ private:
             Job& job = jobs_.front();
             lock.unlock();
             const ErrorText error = write(job);
-            mailbox::postExpected([done = std::move(job.doneCallback), error] { done(error); });
+            mailbox::postExpectedMessage([done = std::move(job.doneCallback), error] { done(error); });
             lock.lock();
             jobs_.pop_front();
             jobsChanged_.notify_all();
@@ -195,10 +195,10 @@ std::string programName() {
 }
 
 // The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
-int folderSocket = -1, folderLock = -1;
+int reservationSocket = -1, reservationLock = -1;
 
 void releaseFolder() {
-    for (int* const descriptor : {&folderSocket, &folderLock}) {
+    for (int* const descriptor : {&reservationSocket, &reservationLock}) {
         if (*descriptor >= 0) ::close(*descriptor);
         *descriptor = -1;
     }
@@ -220,8 +220,8 @@ bool reserveFolderBySocket(const std::string& folder) {
                      status.st_ino);
 
     // Try to give this name to a socket. The socket stays open while the game runs.
-    folderSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (::bind(folderSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+    reservationSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (::bind(reservationSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
 
     // If another process has the name, the folder is reserved. If there is any other error, the game can still start.
     const bool isTaken = errno == EADDRINUSE; // must be read before releaseFolder() changes `errno`
@@ -248,7 +248,7 @@ bool supportsLocks(const std::string& folder) {
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file. Returns true if locking fails for any other reason, so that the game can still be played.
 bool reserveFolderByLock(const std::string& folder) {
-    const int error = openAndLock(folder + "/running", folderLock);
+    const int error = openAndLock(folder + "/running", reservationLock);
     // On an SMB network drive, EACCES means that the file is locked, or that the drive does not support locks.
     const bool isLockedByOther = error == EWOULDBLOCK || (error == EACCES && supportsLocks(folder));
     return !isLockedByOther;
@@ -298,7 +298,7 @@ std::optional<std::string> Files::resolveForChange(std::string_view path) const 
     return {};
 }
 
-std::optional<std::string> Files::resolveAfterWrites(std::string_view path) const {
+std::optional<std::string> Files::waitForWritesAndResolve(std::string_view path) const {
     std::optional<std::string> file = resolveForChange(path);
     if (file) backgroundWriter().waitForWrites(*file);
     return file;
@@ -331,7 +331,7 @@ bool Files::exists(std::string_view path) const {
 }
 
 bool Files::write(std::string_view path, std::string_view data) {
-    const auto file = resolveAfterWrites(path);
+    const auto file = waitForWritesAndResolve(path);
     return file && logAnyError(replaceFile(*file, data));
 }
 
@@ -339,7 +339,7 @@ bool Files::write(std::string_view path, std::string_view data) {
 // has ended in the meantime.
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
     // The game's thread calls this function when the file was written, or when this has failed.
-    const auto onWritten = [owner = refOf(owner), done = std::move(done)](const ErrorText& error) {
+    const auto onWritten = [owner = weakRefOf(owner), done = std::move(done)](const ErrorText& error) {
         const bool isWritten = logAnyError(error); // true if there is no error
         if (owner && done) done(isWritten);        // `owner` is false if the owner has ended
     };
@@ -353,12 +353,12 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
-    const auto file = resolveAfterWrites(path);
+    const auto file = waitForWritesAndResolve(path);
     return file && logAnyError(writeFile(*file, data, "ab", WaitFor::FileClosed));
 }
 
 bool Files::remove(std::string_view path) {
-    const auto file = resolveAfterWrites(path);
+    const auto file = waitForWritesAndResolve(path);
     if (!file) return false;
     std::error_code error;
     fs::remove_all(*file, error);
@@ -370,7 +370,7 @@ bool Files::remove(std::string_view path) {
 // if this fails.
 bool Files::rename(std::string_view from, std::string_view to) {
     // Another thread may still be writing these files. Wait until it has finished.
-    const auto source = resolveAfterWrites(from), target = resolveAfterWrites(to);
+    const auto source = waitForWritesAndResolve(from), target = waitForWritesAndResolve(to);
     if (!source || !target) return false;
 
     // Create the new folder if it does not exist yet, and move the file.
@@ -441,7 +441,7 @@ bool lockStorage() {
     return isReserved;
 }
 
-bool hasStorageLock() { return folderSocket >= 0; }
+bool hasStorageLock() { return reservationSocket >= 0; }
 
 bool usesDefaultStorageFolder() { return storage().root().starts_with(userDataFolder("")); }
 

@@ -38,7 +38,7 @@ private:
     std::optional<std::string> resolve(std::string_view path) const;
     std::optional<std::string> resolveForChange(std::string_view path) const;
     // Like resolveForChange(), but also waits until writeLater() has finished writing the file.
-    std::optional<std::string> resolveAfterWrites(std::string_view path) const;
+    std::optional<std::string> waitForWritesAndResolve(std::string_view path) const;
     std::string root_;
     bool writable_;
 };

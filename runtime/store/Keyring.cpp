@@ -12,18 +12,20 @@ namespace {
 using desktop::Handle;
 
 // These functions make values that can be sent over D-Bus. A GVariant frees the GVariants that it contains.
-GVariant* tuple(std::initializer_list<GVariant*> values) { return g_variant_new_tuple(values.begin(), values.size()); }
-GVariant* byteArray(std::string_view data) { return g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, data.data(), data.size(), 1); }
-GVariant* property(const char* name, GVariant* value) {
+GVariant* dbusTuple(std::initializer_list<GVariant*> values) { return g_variant_new_tuple(values.begin(), values.size()); }
+GVariant* dbusByteArray(std::string_view data) {
+    return g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, data.data(), data.size(), 1);
+}
+GVariant* dbusProperty(const char* name, GVariant* value) {
     return g_variant_new_dict_entry(g_variant_new_string(name), g_variant_new_variant(value));
 }
-GVariant* dictionary(std::initializer_list<GVariant*> properties) {
+GVariant* dbusDictionary(std::initializer_list<GVariant*> properties) {
     return g_variant_new_array(nullptr, properties.begin(), properties.size());
 }
 
 constexpr desktop::DBusService service{"org.freedesktop.secrets"};
 constexpr const char* servicePath = "/org/freedesktop/secrets";
-constexpr const char* collectionPath = "/org/freedesktop/secrets/aliases/default";
+constexpr const char* secretCollectionPath = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
 // The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
@@ -38,15 +40,15 @@ GVariant* secretAttributes(std::string_view name) {
 // The label under which the desktop shows a secret to the player, and the attributes by which the game finds the secret.
 GVariant* secretProperties(std::string_view name) {
     const std::string label = "Login: " + std::string(name);
-    return dictionary({property("org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str())),
-                       property("org.freedesktop.Secret.Item.Attributes", secretAttributes(name))});
+    return dbusDictionary({dbusProperty("org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str())),
+                           dbusProperty("org.freedesktop.Secret.Item.Attributes", secretAttributes(name))});
 }
 
 // Returns a secret in the form in which a session transfers it.
 GVariant* secretForSession(const std::string& session, std::string_view secret) {
-    GVariant* const noParameters = byteArray(""); // only encrypted sessions need parameters
-    return tuple(
-        {g_variant_new_object_path(session.c_str()), noParameters, byteArray(secret), g_variant_new_string("text/plain")});
+    GVariant* const noParameters = dbusByteArray(""); // only encrypted sessions need parameters
+    return dbusTuple(
+        {g_variant_new_object_path(session.c_str()), noParameters, dbusByteArray(secret), g_variant_new_string("text/plain")});
 }
 
 // Opens a session with the credential store. In this session, secrets are transferred unencrypted. This is safe, because other
@@ -61,7 +63,7 @@ std::string openSession() {
 
 // Finds a secret, such as the player's login, in the desktop's credential store. Returns the address (D-Bus path) by which the
 // other functions can read or delete the secret. Returns an empty text if there is no such secret, or if it is locked.
-std::string findSecretPath(std::string_view name) {
+std::string findPathOfSecret(std::string_view name) {
     // Ask the credential store for all secrets with this name.
     const Handle<GVariant> answer =
         service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", secretAttributes(name)));
@@ -78,7 +80,7 @@ std::string findSecretPath(std::string_view name) {
 }
 
 bool isUnlocked() {
-    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.DBus.Properties", "Get",
+    const Handle<GVariant> answer = service.call(secretCollectionPath, "org.freedesktop.DBus.Properties", "Get",
                                                  g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
     if (!answer) return false;
     GVariant* locked = nullptr;
@@ -92,7 +94,7 @@ bool isUnlocked() {
 // secret, or if it cannot be read.
 std::string get(std::string_view name) {
     // Find the secret, and open a session. The credential store only sends secrets in a session.
-    const std::string item = findSecretPath(name);
+    const std::string item = findPathOfSecret(name);
     if (item.empty()) return {};
     const std::string session = openSession();
     if (session.empty()) return {};
@@ -124,8 +126,9 @@ bool set(std::string_view name, std::string_view secret) {
     // itself, and whether to replace an older secret with the same name.
     constexpr gboolean replaceOldSecret = TRUE;
     GVariant* const arguments =
-        tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
-    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
+        dbusTuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
+    const Handle<GVariant> answer =
+        service.call(secretCollectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
 
     // The answer consists of two texts, which the format "(&o&o)" reads. Only the first one matters. It is the address of the
     // saved secret. The address "/" means that the secret was not saved, because the store first wants to ask the player.
@@ -136,7 +139,7 @@ bool set(std::string_view name, std::string_view secret) {
 }
 
 void remove(std::string_view name) {
-    const std::string item = findSecretPath(name);
+    const std::string item = findPathOfSecret(name);
     if (!item.empty()) service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
 }
 

@@ -21,7 +21,7 @@ enum class Kind : char {
     Repeated = '@', // followed by the number of a list or record that was already written
 };
 
-class Packer {
+class ValuePacker {
 public:
     void write(const Value& value) {
         switch (value.type()) {
@@ -88,9 +88,9 @@ private:
     std::unordered_map<const void*, std::size_t> referenceNumbers_;
 };
 
-class Unpacker {
+class ValueUnpacker {
 public:
-    explicit Unpacker(std::string_view bytes) : unreadBytes_(bytes) {}
+    explicit ValueUnpacker(std::string_view bytes) : unreadBytes_(bytes) {}
 
     std::optional<Value> readAll() {
         Value value = read();
@@ -181,11 +181,11 @@ private:
 } // namespace
 
 std::string pack(const Value& value) {
-    Packer packer;
+    ValuePacker packer;
     packer.write(value);
     return std::move(packer.bytes);
 }
 
-std::optional<Value> unpack(std::string_view bytes) { return Unpacker(bytes).readAll(); }
+std::optional<Value> unpack(std::string_view bytes) { return ValueUnpacker(bytes).readAll(); }
 
 } // namespace rt

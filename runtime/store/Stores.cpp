@@ -52,7 +52,7 @@ constexpr std::string_view rescuedFile = "stores.db.rescued"; // file with all r
 class Database {
 public:
     ~Database() {
-        if (wasReplaced_) runSql("PRAGMA application_id = 0");
+        if (wasRescuedFromDamage_) runSql("PRAGMA application_id = 0");
         sqlite3_close(handle_);
     }
 
@@ -70,10 +70,10 @@ public:
             replaceWithRescued(); // if the game was killed while replacing a damaged database, complete the replacement
         if (open()) return true;
         if (!isWritable()) return openForReading();
-        const bool usesLocks = !vfs_;
+        const bool usesLocks = !fileAccessMethod_;
         if (usesLocks && hasStorageLock() && !supportsLocks()) {
             log::warn("The player's folder does not support file locks");
-            vfs_ = "unix-none"; // SQLite without file locks
+            fileAccessMethod_ = "unix-none"; // SQLite without file locks
             if (open()) return true;
         }
         if (damaged_) return rescueRecords() && replaceWithRescued() && open();
@@ -82,7 +82,7 @@ public:
     }
     // true if a damaged database was replaced by a new one, so some records may be missing. The database keeps this flag until
     // the game ends normally.
-    bool wasReplaced() const { return wasReplaced_; }
+    bool wasRescuedFromDamage() const { return wasRescuedFromDamage_; }
     // Returns true if a read-only database was reopened since the last call of this function. Another process may have changed
     // the records in the meantime.
     bool takeReopenedFlag() { return std::exchange(wasReopened_, false); }
@@ -160,7 +160,8 @@ private:
     std::string damagedFile() const { return databaseFile() + ".damaged"; }
 
     bool openHandle(const std::string& name) {
-        return sqlite3_open_v2(name.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, vfs_) == SQLITE_OK;
+        return sqlite3_open_v2(name.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, fileAccessMethod_) ==
+               SQLITE_OK;
     }
     bool open() {
         // Milliseconds to wait if another program has locked the database. Wait only at the first attempt. If this attempt fails,
@@ -176,7 +177,7 @@ private:
             close();
             return false;
         }
-        readReplacedFlag();
+        readRescueFlag();
         // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
         // reaches 40 MB.
         runSql("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
@@ -192,9 +193,9 @@ private:
         }
         return true;
     }
-    void readReplacedFlag() {
+    void readRescueFlag() {
         Statement applicationId(handle_, "PRAGMA application_id"); // rescueRecords() sets the id of a new database to 1
-        if (applicationId.step() == SQLITE_ROW) wasReplaced_ = applicationId.column(0) == "1";
+        if (applicationId.step() == SQLITE_ROW) wasRescuedFromDamage_ = applicationId.column(0) == "1";
     }
     // Lets the database file grow in steps of `bytes`, so that it always contains unused space.
     bool reserveSpace(int bytes) {
@@ -292,11 +293,11 @@ private:
     }
 
     sqlite3* handle_ = nullptr;
-    const char* vfs_ = nullptr; // how SQLite accesses files; null: with file locks; "unix-none": without file locks
-    bool damaged_ = false, locked_ = false, wasReplaced_ = false, wasReopened_ = false;
+    const char* fileAccessMethod_ = nullptr; // how SQLite accesses files; null: with file locks; "unix-none": without file locks
+    bool damaged_ = false, locked_ = false, wasRescuedFromDamage_ = false, wasReopened_ = false;
 };
 
-class SavedStores : public Stores {
+class DatabaseStores : public Stores {
 public:
     Value open(std::string_view name) override {
         const auto [entry, isNew] = openedStores_.try_emplace(std::string(name));
@@ -383,7 +384,7 @@ private:
             if (!database_.write(name + " (damaged)", *store.savedData)) return false;
         }
         store.loaded = true;
-        const bool mayBeLost = hasNoData && database_.wasReplaced();
+        const bool mayBeLost = hasNoData && database_.wasRescuedFromDamage();
         store.damaged = !savedRecord || mayBeLost;
         if (savedRecord)
             for (const auto& [key, value] : savedRecord->members()) store.record.set(key, value);
@@ -395,15 +396,15 @@ private:
     mutable Database database_;
 };
 
-std::unique_ptr<SavedStores>& instance() {
-    static std::unique_ptr<SavedStores> stores;
+std::unique_ptr<DatabaseStores>& instance() {
+    static std::unique_ptr<DatabaseStores> stores;
     return stores;
 }
 
 } // namespace
 
 Stores& stores() {
-    if (!instance()) instance() = std::make_unique<SavedStores>();
+    if (!instance()) instance() = std::make_unique<DatabaseStores>();
     return *instance();
 }
 

@@ -17,12 +17,12 @@ constexpr double crashCheckRetryDelay = 3000; // milliseconds
 constexpr std::string_view errorEvents[] = {"error_no_space", "zip_error", "error_open_atlas",
                                             GameLoadingMonitor::E_UNCATCHED_ERROR};
 
-rt::Value monitorSettings; // absent if the monitor is disabled
+rt::Value loadingMonitorSettings; // absent if the monitor is disabled
 std::string userId;
 std::map<std::string, int> eventCounts; // the key comes from eventKey()
 bool hasSentLog = false;
 
-bool isOn(const char* name) { return monitorSettings[name].text("1") == "1"; }
+bool isOn(const char* name) { return loadingMonitorSettings[name].text("1") == "1"; }
 
 std::string eventKey(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     std::string key(name);
@@ -51,9 +51,9 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
     if (!metrics.isRecord()) return Log::add("[GameLoadingMonitor] init :: DISABLED, empty config.json");
 
     // Use the general settings, or the special settings for this edition of the game if there are any.
-    monitorSettings = metrics;
+    loadingMonitorSettings = metrics;
     if (metrics[buildName].isRecord()) {
-        monitorSettings = metrics[buildName];
+        loadingMonitorSettings = metrics[buildName];
         Log::add("[GameLoadingMonitor] init :: using", buildName);
     }
 
@@ -69,7 +69,7 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
 // Tells a statistics service about a step of loading, such as "preload_finish", or about an error. The subtypes are details about
 // the event, and may be empty.
 void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    if (!monitorSettings.exists()) return; // the monitor is off
+    if (!loadingMonitorSettings.exists()) return; // the monitor is off
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2); // the name and the subtypes, separated by slashes
 
@@ -97,7 +97,7 @@ bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view su
 
 // Called while the game is loading. If the last run of the game has crashed, uploads the log of that run.
 void GameLoadingMonitor::checkWasCrush() {
-    if (!monitorSettings.exists() || !isOn("crushlogs")) return; // the settings do not ask for these logs
+    if (!loadingMonitorSettings.exists() || !isOn("crushlogs")) return; // the settings do not ask for these logs
 
     // If the game's main object does not exist yet, try again in 3 seconds.
     if (!Main::instance) {
@@ -130,7 +130,7 @@ void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, co
 
     // Upload only one log in each run of the game. Upload nothing if the settings contain no address for it.
     rt::HttpRequest request;
-    request.url = monitorSettings["autologurl"].text();
+    request.url = loadingMonitorSettings["autologurl"].text();
     if (request.url.empty() || hasSentLog) return;
     hasSentLog = true;
 

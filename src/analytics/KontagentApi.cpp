@@ -31,7 +31,7 @@ Value addEncodedData(Value parameters, const Value& options) {
     return parameters;
 }
 
-Value addSubtypesAndData(Value parameters, const Value& options) {
+Value addEventDetails(Value parameters, const Value& options) {
     for (const std::string number : {"1", "2", "3"}) setIfGiven(parameters, "st" + number, options["subtype" + number]);
     return addEncodedData(parameters, options);
 }
@@ -39,13 +39,13 @@ Value addSubtypesAndData(Value parameters, const Value& options) {
 // In the messages to the statistics service, "s" is the sender, "r" the recipients and "u" the tag of the player's message.
 Value sentMessageParameters(const std::string& sender, const std::string& recipients, const std::string& tag,
                             const Value& options) {
-    return addSubtypesAndData(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
+    return addEventDetails(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
 }
 
 Value responseParameters(const std::string& tag, const std::string& recipient, const Value& options) {
     Value parameters = Value::record({{"r", recipient}, {"u", tag}});
     setIfGiven(parameters, "r", options["recipientUserId"]);
-    return addSubtypesAndData(parameters, options);
+    return addEventDetails(parameters, options);
 }
 
 // Splits the name of an advertisement into the three options `subtype1` to `subtype3`. For example, "kad_a_b_c" and
@@ -87,7 +87,7 @@ void KontagentApi::trackEvent(Text userId, Text name, Options options, AcceptedC
     // A value of 0 is left out. But a level of 0 is sent, so the level needs another check.
     setIfGiven(parameters, "v", options["value"]);
     if (options["level"].exists()) parameters.set("l", options["level"]);
-    sendMessage("evt", addSubtypesAndData(parameters, options), std::move(done));
+    sendMessage("evt", addEventDetails(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parameters.copy()); }
@@ -108,10 +108,10 @@ void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedC
 
     // The player may have opened an advertisement or a message since the start of the game. Its tag replaces the caller's tag. If
     // the player has opened both, only the advertisement counts.
-    if (!sourceAdTag_.empty())
-        parameters.set("su", sourceAdTag_);
-    else if (!sourceMessageTag_.empty())
-        parameters.set("u", sourceMessageTag_);
+    if (!referringAdTag_.empty())
+        parameters.set("su", referringAdTag_);
+    else if (!referringMessageTag_.empty())
+        parameters.set("u", referringMessageTag_);
 
     sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
@@ -132,7 +132,7 @@ void KontagentApi::trackUserInformation(Text userId, Options options) {
 void KontagentApi::trackRevenue(Text userId, int value, Options options) {
     Value parameters = Value::record({{"s", userId}, {"v", value}});
     setIfGiven(parameters, "tu", options["type"]);
-    sendMessage("mtu", addSubtypesAndData(parameters, options));
+    sendMessage("mtu", addEventDetails(parameters, options));
 }
 
 void KontagentApi::trackGoalCount(Text userId, Options options) {
@@ -159,7 +159,7 @@ void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Opt
 }
 
 void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
-    sourceMessageTag_ = tag;
+    referringMessageTag_ = tag;
     sendMessage("inr", responseParameters(tag, recipientId, options));
 }
 
@@ -180,19 +180,19 @@ void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Op
 }
 
 void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options options) {
-    sendMessage("pst", addSubtypesAndData(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
+    sendMessage("pst", addEventDetails(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
 }
 
 void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, AcceptedCallback done) {
-    sourceMessageTag_ = tag;
+    referringMessageTag_ = tag;
     Value parameters = responseParameters(tag, recipientId, options);
     parameters.set("tu", type);
     sendMessage("psr", parameters, std::move(done));
 }
 
 void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {
-    sourceAdTag_ = shortTag;
-    sendMessage("ucc", addSubtypesAndData(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
+    referringAdTag_ = shortTag;
+    sendMessage("ucc", addEventDetails(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
 }
 
 std::string KontagentApi::genUniqueTrackingTag() {

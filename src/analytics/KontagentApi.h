@@ -68,7 +68,7 @@ private:
     const std::string apiKey_, collectorUrl_, appStartUrl_;
     std::string runId_;
     // Tags of the message and of the advertisement that have brought the player to the game.
-    std::string sourceMessageTag_, sourceAdTag_;
+    std::string referringMessageTag_, referringAdTag_;
     bool hasSentMessage_ = false; // only the first message contains the version of the protocol
     int pageRequestCount_ = 0;
 };

@@ -1,7 +1,7 @@
 #include "analytics/OrvoReferralExtension.h"
 
 #include "analytics/OrvoReferralExtensionEvent.h"
-#include "base/OrvoExtension.h"
+#include "base/NativeExtension.h"
 #include "runtime/net/Http.h"
 
 #include <algorithm>
@@ -11,8 +11,8 @@
 namespace hollyfen {
 namespace {
 
-OrvoExtension& extension() {
-    static auto& one = *new OrvoExtension("OrvoReferralExtension", &rt::Device::referrer);
+NativeExtension& extension() {
+    static auto& one = *new NativeExtension("OrvoReferralExtension", &rt::Device::referrer);
     return one;
 }
 

@@ -2,7 +2,7 @@
 
 #include "analytics/Collectors.h"
 #include "analytics/PellStatistics.h"
-#include "analytics/TrackChannel.h"
+#include "analytics/StatisticsChannel.h"
 #include "base/log/SimpleLogger.h"
 
 #include <optional>
@@ -12,9 +12,9 @@ namespace {
 
 using rt::Value;
 
-constexpr const char* launchFieldNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
+constexpr const char* launchEventFieldNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
 
-std::optional<TrackChannel> channel; // has no value before init() is called
+std::optional<StatisticsChannel> channel; // has no value before init() is called
 
 enum class PaidWith { Gold, RealMoney };
 
@@ -30,14 +30,14 @@ void send(const char* type, const Value& values) {
     if (isReady()) channel->send(type, values);
 }
 
-void sendMission(const char* type, int level, int completion) {
+void sendMissionEvent(const char* type, int level, int completion) {
     if (isReady()) channel->sendMission(type, level, completion);
 }
 
 // Tells the statistics service that the player has bought something. `amount`: number of bought items. `abGroup`: the player's
 // test group. `item`: id of the item. `payFrom`: where the player has bought it, see PAY_FROM_SHOP.
-void sendPayment(PaidWith paidWith, int price, int amount, const std::string& abGroup, int level, int item,
-                 const std::string& payFrom) {
+void sendPaymentEvent(PaidWith paidWith, int price, int amount, const std::string& abGroup, int level, int item,
+                      const std::string& payFrom) {
     // The statistics service has chosen these names. An empty Value() is left out of the event.
     send("payment", Value::record({{"price", price},
                                    {"amount", amount},
@@ -82,7 +82,7 @@ const OrvoStatWrapper::CustomEvent* OrvoStatWrapper::customEvent() {
 
 void OrvoStatWrapper::trackLaunch(const Value& values) {
     Value named = Value::record();
-    for (std::size_t i = 0; i < std::size(launchFieldNames); ++i) named.set(launchFieldNames[i], values[i]);
+    for (std::size_t i = 0; i < std::size(launchEventFieldNames); ++i) named.set(launchEventFieldNames[i], values[i]);
     send("launch", named);
 }
 
@@ -95,24 +95,24 @@ void OrvoStatWrapper::trackAdCompaniesInstall(const std::string& referrer) {
 }
 
 void OrvoStatWrapper::trackMissionStarted(int level, int completion) {
-    sendMission(PellStatistics::MISSION_TYPE_STARTED, level, completion);
+    sendMissionEvent(PellStatistics::MISSION_TYPE_STARTED, level, completion);
 }
 void OrvoStatWrapper::trackMissionWon(int level, int) { send("levelup", Value::record({{"level", level}})); }
 void OrvoStatWrapper::trackMissionFailed(int level, int completion) {
-    sendMission(PellStatistics::MISSION_TYPE_FAILED, level, completion);
+    sendMissionEvent(PellStatistics::MISSION_TYPE_FAILED, level, completion);
 }
 void OrvoStatWrapper::trackMissionAborted(int level, int completion) {
-    sendMission(PellStatistics::MISSION_TYPE_ABORTED, level, completion);
+    sendMissionEvent(PellStatistics::MISSION_TYPE_ABORTED, level, completion);
 }
 
 void OrvoStatWrapper::trackPaymentVirtual(int price, int amount, const std::string& abGroup, int level, int item,
                                           const std::string& payFrom) {
-    sendPayment(PaidWith::Gold, price, amount, abGroup, level, item, payFrom);
+    sendPaymentEvent(PaidWith::Gold, price, amount, abGroup, level, item, payFrom);
 }
 
 void OrvoStatWrapper::trackPaymentReal(int price, int amount, const std::string& abGroup, int level, int item,
                                        const std::string& payFrom) {
-    sendPayment(PaidWith::RealMoney, price, amount, abGroup, level, item, payFrom);
+    sendPaymentEvent(PaidWith::RealMoney, price, amount, abGroup, level, item, payFrom);
 }
 
 void OrvoStatWrapper::trackPost(const std::string& type) {

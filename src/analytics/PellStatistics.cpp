@@ -1,7 +1,7 @@
 #include "analytics/PellStatistics.h"
 
 #include "analytics/Collectors.h"
-#include "analytics/TrackChannel.h"
+#include "analytics/StatisticsChannel.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "server/NetworkChecker.h"
@@ -19,10 +19,10 @@ constexpr int lastLevelTrackedInDetail = 10;
 Value partnerSettings() { return collectors::analyticsSettings()["partner"]; }
 
 // Returns the connection to the statistics service. All functions of this class send their events through this connection.
-TrackChannel& channel() {
+StatisticsChannel& channel() {
     // The first call creates the connection. It uses the service's test server until init() selects another server.
-    static TrackChannel only = [] {
-        TrackChannel created;
+    static StatisticsChannel only = [] {
+        StatisticsChannel created;
         created.endpoint = partnerSettings()["test"].text();
         return created;
     }();

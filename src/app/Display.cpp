@@ -76,8 +76,8 @@ Display& Display::getInstance() {
 
 rt::Dispatcher& Display::GLOBAL_DISPATCHER() { return Dispatchers::gui(); }
 
-Display::Display() : zoom_(std::make_unique<MapZoom>()) {
-    GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_MAP, this, &Display::onUpdateMap);
+Display::Display() : mapZoom_(std::make_unique<MapZoom>()) {
+    GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_MAP, this, &Display::updateMapWhenUncovered);
 }
 
 void Display::dispEvent(std::string_view type, rt::Value param) {
@@ -98,7 +98,7 @@ void Display::enterScreen(int key, ScreenParam param) {
     statistics().screen = key;
 
     // Remove what the old screen has left behind: delayed calls, the panels for the settings and the login, and dialogs.
-    ++switchCount_; // cancels the calls that were planned with callLater()
+    ++screenSwitchCount_; // cancels the calls that were planned with callLater()
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAnyOpen(); // this dialog asks whether to leave the level
@@ -119,8 +119,8 @@ void Display::enterScreen(int key, ScreenParam param) {
 }
 
 void Display::callLater(int frames, std::function<void()> step) {
-    TimeoutUtil::callAfterFrames(this, frames, [this, previousCount = switchCount_, step = std::move(step)] {
-        const bool hasSwitchedAgain = switchCount_ != previousCount;
+    TimeoutUtil::callAfterFrames(this, frames, [this, previousCount = screenSwitchCount_, step = std::move(step)] {
+        const bool hasSwitchedAgain = screenSwitchCount_ != previousCount;
         if (!hasSwitchedAgain) step();
     });
 }
@@ -132,7 +132,7 @@ void Display::enterMenu() {
     Log::i("Display::switchScreen: MENU_SCREEN");
 
     // If a dialog is open, close it.
-    if (const Dialog::List queue = Dialog::queue(); !queue.empty() && queue.front()->onScreen()) {
+    if (const Dialog::DialogList queue = Dialog::queue(); !queue.empty() && queue.front()->onScreen()) {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
         queue.front()->hide();
     }
@@ -265,7 +265,7 @@ void Display::showMap() {
     if (!comesFromLevel) map_->startFromMenu();
 
     // Tell the player what is new.
-    EndGameDialogManager::showMissedUnlocks(); // for example a new booster, if the player does not know about it yet
+    EndGameDialogManager::showUnseenUnlocks(); // for example a new booster, if the player does not know about it yet
     Connection::getSocialMail();               // asks the game server for messages from friends
 }
 
@@ -275,9 +275,9 @@ void Display::addMapToScene() {
     Map::unlockMap(); // a locked map ignores taps, for example while the player's marker walks to the next level
 
     // Put the map into the container that the player can zoom with two fingers. Show this container behind everything else.
-    zoom_->prepare();
-    zoom_->container()->add(map_->sharedPointer());
-    scene().addAt(zoom_->container(), 0);
+    mapZoom_->prepare();
+    mapZoom_->container()->add(map_->sharedPointer());
+    scene().addAt(mapZoom_->container(), 0);
 
     // When the player enters the map for the first time, create everything on it.
     if (!map_->isInited) map_->init();
@@ -296,7 +296,7 @@ void Display::hideMap() {
     // Remove the map and its decorations.
     map_->unloadData();
     map_->removeFromParent();
-    zoom_->container()->removeFromParent();
+    mapZoom_->container()->removeFromParent();
     MapAnimatorHF::deleteAllAnimation();
 
     // Destroy the panel with the map's buttons.
@@ -317,7 +317,7 @@ void Display::replaceMapLater(int delayFrames, std::function<void()> createScree
 
 // Called when something on the map has changed, for example because the player has reached a new level. Updates the map. If a
 // window or the spinner (a rotating wait symbol) covers the map, waits until it has disappeared.
-void Display::onUpdateMap() {
+void Display::updateMapWhenUncovered() {
     map_ = &Map::getInstance();
     const bool isCovered = Dialog::hasAnyDialog() || LevelLoadingPanel::isSpinnerShown();
     Log::add("updateMap: not covered by a window:", !isCovered);
@@ -326,7 +326,7 @@ void Display::onUpdateMap() {
     // changes nothing.
     constexpr const char* coverDisappeared = GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG;
     if (isCovered) {
-        GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::onUpdateMap);
+        GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::updateMapWhenUncovered);
         return;
     }
 
@@ -335,10 +335,10 @@ void Display::onUpdateMap() {
     if (map_->isInited) map_->updateMap();
 
     // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
-    if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
+    if (map_->isInited && isMap()) EndGameDialogManager::showUnseenUnlocks();
 
     // The map is up to date, so cancel the planned call.
-    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap);
+    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::updateMapWhenUncovered);
 }
 
 // -- mini-game
@@ -382,7 +382,7 @@ void Display::unfreezeAll() {
 
     // If a level is open, enable touches on the level and its panel.
     if (display.gamePanel_) display.gamePanel_->setTouchable(true);
-    if (display.game) display.game->setTouchable(true);
+    if (display.runningLevel) display.runningLevel->setTouchable(true);
 }
 
 void Display::updateSocNetworkPanelState() {
@@ -405,7 +405,7 @@ void Display::resize() {
 // BubbleMain::END_GAME_...
 void Display::trackEndOfLevel(int result) const {
     // Find the number of the level.
-    const auto gameState = game ? game->gameState : nullptr;
+    const auto gameState = runningLevel ? runningLevel->gameState : nullptr;
     const int level = gameState ? gameState->level : Main::player.level();
     const std::string number = std::to_string(level);
 

@@ -58,7 +58,7 @@ public:
 
     static inline double additionalScaleMob = 1; // scale at which the level is drawn
     static inline bool isZoom = false;           // true while the player zooms the map with two fingers
-    std::shared_ptr<BubbleMain> game;            // the level that is being played
+    std::shared_ptr<BubbleMain> runningLevel;    // the level that is being played
 
 private:
     Display();
@@ -82,15 +82,15 @@ private:
     void layOutLevel();
     void placeLevel();
     void startFirstLevel();
-    void onUpdateMap();
+    void updateMapWhenUncovered();
     void trackEndOfLevel(int result) const; // `result`: one of the constants BubbleMain::END_GAME_...
 
     int currentScreen_ = MENU_SCREEN, previousScreen_ = MENU_SCREEN;
-    int switchCount_ = 0;
+    int screenSwitchCount_ = 0;
     bool isOpeningFirstLevel_ = false; // true while the game opens the first level for a new player, directly from the menu
     double levelFinalY_ = 0;           // y position of the level after it has slid in from above
     rt::Weak<Map> map_;
-    std::unique_ptr<MapZoom> zoom_;
+    std::unique_ptr<MapZoom> mapZoom_;
     std::shared_ptr<MenuPanel> menu_;
     std::shared_ptr<MainPanelMobile> mapPanel_;
     std::shared_ptr<GamePanel> gamePanel_;

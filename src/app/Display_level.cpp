@@ -79,10 +79,10 @@ LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),
             .pixelWidth = Dim::pixelWidth,
             .pixelHeight = Dim::pixelHeight,
-            .widthInUnits = Dim::W_S,
-            .heightInUnits = Dim::H_S,
+            .widthInInterfaceUnits = Dim::W_S,
+            .heightInInterfaceUnits = Dim::H_S,
             .fitScale = Dim::fitScale, // below 1 if the screen is closer to a square than 3:2; the level is smaller then
-            .pixelsPerUnit = Root3d::instance->scaleX()};
+            .pixelsPerInterfaceUnit = Root3d::instance->scaleX()};
 }
 
 // Measures the level, so that LevelLayout can calculate where to show it on the screen, and how large.
@@ -156,9 +156,9 @@ void Display::loadGame(const ScreenParam& param) {
 
     // Some pictures are missing, so download them first. In the meantime, the player may go to another screen. Then do not create
     // the level, but load the pictures anyway, because the next level needs them.
-    updateAssets([this, param, previousCount = switchCount_] {
+    updateAssets([this, param, previousCount = screenSwitchCount_] {
         loadAtlases();
-        const bool hasPlayerLeft = switchCount_ != previousCount;
+        const bool hasPlayerLeft = screenSwitchCount_ != previousCount;
         if (!hasPlayerLeft) initGame(param);
     });
 }
@@ -169,18 +169,18 @@ void Display::initGame(const ScreenParam& param) {
     // Report the start of the level to the statistics services.
     const int number = param.level["id"].integer();
     Log::add("initGame!!!!!!!! Level", number);
-    statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
+    statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.lives);
     OrvoStatWrapper::trackMissionStarted(number);
 
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     Root3dAsset::loadGameBitmapFont();
 
     // Create the level with its field. The level does not use the value "timeout".
-    game = rt::make<BubbleMain>(
+    runningLevel = rt::make<BubbleMain>(
         rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delayFrames}}));
 
     // If bugs can appear in this level, load their pictures now, so that the level does not stutter later.
-    const bool hasBugs = game->gameState->getSpawnManager() != nullptr;
+    const bool hasBugs = runningLevel->gameState->getSpawnManager() != nullptr;
     if (hasBugs) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
 
     // Create the panel around the field. This must come after the level, because the panel shows the level's data.
@@ -188,7 +188,7 @@ void Display::initGame(const ScreenParam& param) {
 
     // Add the parts of the screen from back to front.
     scene().add(gamePanel_);
-    scene().add(game);
+    scene().add(runningLevel);
     scene().add(gamePanel_->topLayer);
     scene().add(Dialog::layer());
     gamePanel_->reorgonizeSettings(); // moves the settings button in front of the level
@@ -196,7 +196,7 @@ void Display::initGame(const ScreenParam& param) {
     // Calculate the final positions of the level and the panel. Then move both out of the screen, so that showGame() can slide
     // them in.
     layOutLevel();
-    game->setY(game->y() - 1.5 * game->height());
+    runningLevel->setY(runningLevel->y() - 1.5 * runningLevel->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
 
     // Keep the loading screen in front of everything. Hide it after half a second, and show the level after one second.
@@ -215,21 +215,21 @@ void Display::showGame() {
     statistics().screen = GAME_SCREEN;
 
     // Prepare the level.
-    game->canShowHelperNow = false; // the tutorial must wait until the level has slid in
-    game->init();                   // for example, sets the number of moves
-    HelperHF::initBoostersHelper(); // finds out which boosters the tutorial still has to explain
+    runningLevel->canShowHelperNow = false; // the tutorial must wait until the level has slid in
+    runningLevel->init();                   // for example, sets the number of moves
+    HelperHF::initBoostersHelper();         // finds out which boosters the tutorial still has to explain
 
     // First the level slides in from above, then the panel from the left. After that, onGameShown() lets the player begin.
-    rt::clock().tween(game.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
+    rt::clock().tween(runningLevel.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
     rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
         callLater(framesUntilLevelStarts, [this] { onGameShown(); });
     });
 }
 
 void Display::onGameShown() {
-    game->canShowHelperNow = true;
-    game->showGameTypeMessage();
-    game->canEscapeGame = true;
+    runningLevel->canShowHelperNow = true;
+    runningLevel->showGameTypeMessage();
+    runningLevel->canEscapeGame = true;
 }
 
 // Called when the player leaves or restarts a level. Destroys the level and the panel around its field, if a level is open.
@@ -246,7 +246,7 @@ void Display::hideMainGame() {
     }
 
     // Destroy the level, and free the memory of its pictures.
-    if (const auto level = std::exchange(game, nullptr)) level->removeAndDispose();
+    if (const auto level = std::exchange(runningLevel, nullptr)) level->removeAndDispose();
     Root3dAsset::unloadRes_GAME();
 }
 
@@ -262,17 +262,17 @@ void Display::layOutLevel() {
 // field must fit between the score panel and the boosters.
 void Display::placeLevel() {
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles of the field, which are a part of the level
-    const bool isLevelCreated = game && game->gameState && frame;
+    const bool isLevelCreated = runningLevel && runningLevel->gameState && frame;
     if (!isLevelCreated) return;
 
     // Calculate the new position and size.
     Log::add("Dim.fitScale", Dim::fitScale);
-    const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*game, *frame, gamePanel_.get()));
+    const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*runningLevel, *frame, gamePanel_.get()));
 
     // Apply them to the level and the panel around the field.
-    rt::clock().removeTweens(game.get()); // the level may still be sliding in
-    game->setScale(layout.fieldScale);
-    game->setPosition(layout.x, layout.y);
+    rt::clock().removeTweens(runningLevel.get()); // the level may still be sliding in
+    runningLevel->setScale(layout.fieldScale);
+    runningLevel->setPosition(layout.x, layout.y);
     Log::add("[onResize] game.xy", layout.x, layout.y);
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
 
@@ -281,7 +281,7 @@ void Display::placeLevel() {
     levelFinalY_ = layout.y;                // at its start, the level slides in from above and stops at this height
 
     // The background behind the level always fills the whole screen. If the size of the screen has changed, draw it again.
-    game->redrawBubbleFieldMask();
+    runningLevel->redrawBubbleFieldMask();
 }
 
 } // namespace hollyfen

@@ -51,7 +51,7 @@ class ShellImplementation : public Shell {
     // -- the windows
 
     bool blocksNewWindows() const override { return HelperHF::onScreen || WheelOfFortunePopup::existingInstance(); }
-    bool blocksHidingAllWindows() const override {
+    bool mustKeepWindowsOpen() const override {
         return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::hasPendingResultsDialog();
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
@@ -65,7 +65,7 @@ class ShellImplementation : public Shell {
     void onAllWindowsHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
     // Called when the dark shade behind the windows appears (`onScreen` is true) or disappears. The level's countdown is stopped
     // while the shade is visible.
-    void onShadeToggled(bool onScreen) override {
+    void onScreenDimmingChanged(bool onScreen) override {
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
         if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();
     }
@@ -90,7 +90,7 @@ class ShellImplementation : public Shell {
 
 void GameShell::install() {
     static ShellImplementation& answers = *new ShellImplementation;
-    Shell::set(answers);
+    Shell::setImplementation(answers);
 }
 
 } // namespace hollyfen

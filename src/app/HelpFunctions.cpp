@@ -44,7 +44,7 @@ void HelpFunctions::globalErrorHandler(const UncaughtError& error) {
     // Write the error to the log.
     Log::e("globalErrorHandler:", error.message);
     Log::e("GlobalErrorHandler:", fmt::format("errorID={}, message={}, name={}, stackTrace={}", error.errorID, error.message,
-                                              error.name, error.stackTrace));
+                                              error.failedTask, error.stackTrace));
 
     // Report the error to the statistics, and upload the log.
     const std::string code = shortErrorText(error);

@@ -8,7 +8,7 @@ class HelpFunctions {
 public:
     struct UncaughtError {
         int errorID = 0;
-        std::string message, name, stackTrace; // the stack trace is empty if the system provides none
+        std::string message, failedTask, stackTrace; // the stack trace is empty if the system provides none
     };
 
     // Logs an uncaught error and reports the error to GameLoadingMonitor. The game continues.

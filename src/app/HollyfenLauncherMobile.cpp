@@ -40,8 +40,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr int progressPerMainStep = 8;                                 // percent
-constexpr double appStartTrackingDelay = 1000, finishRetryDelay = 100; // milliseconds
+constexpr int progressPerMainStep = 8;                                      // percent
+constexpr double appStartTrackingDelay = 1000, progressCheckInterval = 100; // milliseconds
 // Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
 constexpr double firstRepairDelay = 1000, maxRepairDelay = 60'000;
 
@@ -288,7 +288,7 @@ void HollyfenLauncherMobile::repairAssets(const std::string& brokenFile, const s
 void HollyfenLauncherMobile::preloaderFinish() {
     if (percents_ == 100) return finishStartup();
     maxPercents = 100;
-    rt::timers().afterMilliseconds(finishRetryDelay, this, [this] { preloaderFinish(); });
+    rt::timers().afterMilliseconds(progressCheckInterval, this, [this] { preloaderFinish(); });
 }
 
 // Called when the menu is ready and the progress bar has reached 100 %. Ends the start of the game.

@@ -28,9 +28,9 @@ class SocNetworkPanelMobile;
 
 // Holds a panel that several screens show one after the other. Assigning a new panel destroys the old panel.
 template <class Panel>
-class SharedPanel {
+class PanelSharedByScreens {
 public:
-    SharedPanel& operator=(std::shared_ptr<Panel> panel) {
+    PanelSharedByScreens& operator=(std::shared_ptr<Panel> panel) {
         if (panel_ && panel_ != panel) panel_->destruct();
         panel_ = std::move(panel);
         if (panel_) Container::shareAmongContainers(*panel_);
@@ -68,16 +68,16 @@ public:
     static inline bool isNeedLoadFriendsOnMap = false; // true if the map must show the friends when it is created
     static inline int targetFrameRate = 60;
 
-    static inline SharedPanel<SettingsPanelMobile> settingsPanelInstance;
-    static inline SharedPanel<SocNetworkPanelMobile> socNetworkPanelInstance;
-    static inline SharedPanel<SocNetworkButtonMobile> socNetworkButtonInstance;
-    static inline SharedPanel<GPGPanelMobile> gpgPanelInstance;
+    static inline PanelSharedByScreens<SettingsPanelMobile> settingsPanelInstance;
+    static inline PanelSharedByScreens<SocNetworkPanelMobile> socNetworkPanelInstance;
+    static inline PanelSharedByScreens<SocNetworkButtonMobile> socNetworkButtonInstance;
+    static inline PanelSharedByScreens<GPGPanelMobile> gpgPanelInstance;
 
     Main();
     ~Main() override;
 
     static void updateGameState(); // must be called after the player has logged in to a social network or logged out
-    static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
+    static bool getHasVipOrMaxLife() { return player.lives == player.max_life; }
     static void setNormalState() {}
     // Returns a list of the friends' best scores in the level. If the scores are unknown, isAbsent() of the list is true.
     const rt::Value& getTopScoresByLevel(int level) const;
@@ -127,7 +127,7 @@ private:
     std::map<int, rt::Value> topScores_; // by level
     TimeoutUtil timeoutUtil_;
     double timeDeactivate_ = 0; // rt::gameMilliseconds() at the moment when the game went to the background; 0: foreground
-    double lastTimeKeyDown_ = -1e9;
+    double lastKeyPressTime_ = -1e9;
 };
 
 } // namespace hollyfen

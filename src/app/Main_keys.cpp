@@ -42,7 +42,7 @@ bool isSliding(const Dialog* window) { return window && (window->isSlidingIn() |
 
 // Called when the player presses the back key in a level. Opens a dialog that asks whether to quit the level.
 void askToLeaveLevel() {
-    BubbleMain* const level = Display::getInstance().game.get();
+    BubbleMain* const level = Display::getInstance().runningLevel.get();
     if (!level || !level->canEscapeGame) return;                // the level has not completely appeared yet, or has already ended
     if (isSliding(QuitLevelDialog::existingInstance())) return; // the dialog is just opening or closing
     level->setPaused(true);                                     // also opens the dialog
@@ -82,10 +82,10 @@ struct BackKeyRule {
     void (*act)();
     bool checksNextRules = false;
 };
-constexpr bool checkNextRules = true;
+constexpr bool checkNextBackKeyRules = true;
 constexpr BackKeyRule backKeyRules[] = {
     {ErrorDialog::isShown, doNothing},
-    {LevelLoadingPanel::isSpinnerHeld, doNothing},
+    {LevelLoadingPanel::isSpinnerHeldOnScreen, doNothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, doNothing},
     // This rule must come before the next three rules, because BuySeedsPopup can cover the windows in those rules.
@@ -105,13 +105,13 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return WebBrowser::onScreen; }, WebBrowser::closeByBackKey},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
-    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, checkNextRules},
+    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, checkNextBackKeyRules},
     {[] { return !Root3d::instance->isTouchable(); }, doNothing},
     {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*clearLevelMark=*/true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
-     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, checkNextRules},
+     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, checkNextBackKeyRules},
     {Display::isMap, leaveMap},
     {Display::isMenu, askToExitGame},
 };
@@ -125,9 +125,9 @@ void Main::onKeys(rt::KeyEvent& event) {
     event.stopImmediately(); // no other listener gets this key
 
     // Ignore the key if the game has reacted to a key less than 0.75 seconds ago.
-    const double sinceLastKey = rt::gameMilliseconds() - lastTimeKeyDown_;
+    const double sinceLastKey = rt::gameMilliseconds() - lastKeyPressTime_;
     if (sinceLastKey < keyLockTime) return;
-    lastTimeKeyDown_ = rt::gameMilliseconds();
+    lastKeyPressTime_ = rt::gameMilliseconds();
 
     // React to the key.
     if (event.name == "back") onBackKey();

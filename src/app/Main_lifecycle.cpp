@@ -36,11 +36,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ACTIVATED_KEY = "activated"; // this setting is "1" while the game is in the foreground
+constexpr const char* FOREGROUND_STATE_KEY = "activated"; // this setting is "1" while the game is in the foreground
 
 // Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* visibleTimedLevel() {
-    BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
+    BubbleMain* const level = Display::isGame() ? Display::getInstance().runningLevel.get() : nullptr;
     return level && level->isVisible() && level->gameState && level->gameState->type == Game::ON_TIME ? level : nullptr;
 }
 
@@ -80,7 +80,7 @@ bool Main::checkActivatedFlagInSO() {
     // Read the setting only once, because the current run soon overwrites it. Later calls return the same result.
     const bool isFirstCall = !hasLastRunCrashed_.has_value();
     if (isFirstCall) {
-        const std::string activated = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0");
+        const std::string activated = SharedManager::getSetting(SharedManager::KEY_COOKIES, FOREGROUND_STATE_KEY).text("0");
         hasLastRunCrashed_ = activated == "1";
     }
     return *hasLastRunCrashed_;
@@ -90,7 +90,7 @@ bool Main::checkActivatedFlagInSO() {
 // any time.
 void Main::storeForegroundState(bool isInForeground) {
     checkActivatedFlagInSO(); // reads the state in which the last run ended, before this function overwrites it
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY, isInForeground ? "1" : "0");
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, FOREGROUND_STATE_KEY, isInForeground ? "1" : "0");
     SharedManager::flushData();
 }
 

@@ -32,7 +32,7 @@ void PrePreloaderMobile::onCreated() {
 
     // Log all errors that no other code handles.
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
-        HelpFunctions::globalErrorHandler({.message = what, .name = where});
+        HelpFunctions::globalErrorHandler({.message = what, .failedTask = where});
     });
 
     // Write the log to its file every second, so that a crash loses at most the last second of the log.

@@ -47,8 +47,8 @@ std::string webUrl(const std::string& address) {
     const bool hasScheme = address.starts_with("http://") || address.starts_with("https://");
     return hasScheme ? address : "http://" + address;
 }
-std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().configAddress); }
-std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress); }
+std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::assetHostSettings().configAddress); }
+std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::assetHostSettings().backupConfigAddress); }
 
 // Encodes a path for a URL: "my pictures/map.zip" becomes "my%20pictures/map.zip". The slashes stay as they are.
 std::string encodedPath(const std::string& path) {
@@ -66,7 +66,7 @@ std::string encodedPath(const std::string& path) {
 // The query contains the current hour, so that a cache keeps the configuration for at most one hour.
 std::string configurationQuery() {
     const long long hour = std::llround(rt::wallClock() / Timestamp::HOUR);
-    return "?v=" + std::to_string(hour) + AssetsLoader::hostSettings().configQuery;
+    return "?v=" + std::to_string(hour) + AssetsLoader::assetHostSettings().configQuery;
 }
 // Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
 const std::string& hostFileListQuery() {
@@ -101,7 +101,7 @@ void AssetUpdate::start() {
     zip_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
     zip_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
     zip_.dispatcher.on(ZipManager::DISK_FULL, this, &AssetUpdate::onDiskFull);
-    pingConfigurations();
+    pingConfigurationAddresses();
 }
 
 void AssetUpdate::removeAssetsOfOtherVersion() {
@@ -154,7 +154,7 @@ void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void(
 
 // -- choosing the host and checking the internet connection
 
-void AssetUpdate::pingConfigurations() {
+void AssetUpdate::pingConfigurationAddresses() {
     if (!mainConfigurationUrl().empty()) ping(mainConfigurationUrl());
     if (!backupConfigurationUrl().empty()) ping(backupConfigurationUrl());
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
@@ -222,14 +222,14 @@ void AssetUpdate::chooseConfiguration(const std::string& address) {
 void AssetUpdate::waitForConfiguration() {
     if (isComplete()) return finish(); // starts the game with the installed pictures
 
-    const auto& settings = AssetsLoader::hostSettings();
+    const auto& settings = AssetsLoader::assetHostSettings();
     Log::w("[AssetsLoader] The game cannot start yet, because \"assets.config\" cannot be reached ::",
            rt::withoutQuery(settings.configAddress), rt::withoutQuery(settings.backupConfigAddress));
 
     // When the player has closed the alert, check both addresses again.
     showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
         cachedResults().isReachable.clear();
-        pingConfigurations();
+        pingConfigurationAddresses();
     });
 }
 
@@ -402,12 +402,12 @@ std::string AssetUpdate::hostUrlFrom(const rt::Value& config) const {
     const std::string host = config[isBackup ? "update_backup" : "update"].text();
 
     // If the configuration contains no address, use the address from the game's settings.
-    return host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : webUrl(host);
+    return host.empty() ? urlFromSettings(AssetsLoader::assetHostSettings().defaultHostAddress) : webUrl(host);
 }
 
 std::string AssetUpdate::assetFolderUrl() const {
-    const auto& settings = AssetsLoader::hostSettings();
-    const bool isInDirectory = VersionGame::getVersion() >= settings.directoryMinVersion;
+    const auto& settings = AssetsLoader::assetHostSettings();
+    const bool isInDirectory = VersionGame::getVersion() >= settings.minGameVersionForDirectory;
     const std::string directory = isInDirectory ? settings.directory : "";
     return cachedResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
 }
@@ -452,7 +452,7 @@ void AssetUpdate::readInstalledFileList() {
 
 void AssetUpdate::createUpdateList() {
     archives_ = cachedResults().hostFileList->archivesChangedSince(*installedFileList_);
-    if (archives_.empty()) return saveHostFileList();
+    if (archives_.empty()) return saveInstalledFileList();
     const std::string versionOfEmptyList = AssetVersions().listVersion();
     const bool hasInstalledAssets = installedFileList_->listVersion() != versionOfEmptyList;
     if (hasInstalledAssets) Shell::get().onLoadingStep("loading_asset_updates");
@@ -466,7 +466,7 @@ void AssetUpdate::requestArchive() {
     const bool areAllInstalled = archiveIndex_ == archives_.size();
     if (areAllInstalled) {
         if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
-        return saveHostFileList();
+        return saveInstalledFileList();
     }
 
     // The disk must have enough space. The size of the next archive is unknown, so assume that it is as large as the previous
@@ -556,7 +556,7 @@ void AssetUpdate::removeArchive() {
     if (isFile) rt::storage().remove(file);
 }
 
-void AssetUpdate::saveHostFileList() {
+void AssetUpdate::saveInstalledFileList() {
     rt::storage().writeLater(AssetVersions::FILE_NAME, cachedResults().hostFileListXml, this, [this](bool isWritten) {
         isUpToDate_ = true;
         if (!isWritten) return askForDiskSpace(); // without this file, the next start would download everything again

@@ -47,7 +47,7 @@ private:
 
     // -- choosing the host and checking the internet connection
     void removeAssetsOfOtherVersion();
-    void pingConfigurations();
+    void pingConfigurationAddresses();
     void ping(const std::string& address);
     void onPingAnswered(const std::string& address);
     void endPing(const std::string& address);
@@ -78,7 +78,7 @@ private:
     void onZipError();
     void onDiskFull();
     void removeArchive();
-    void saveHostFileList();
+    void saveInstalledFileList();
     void finish();
     void onFailed();
     void retryLater();

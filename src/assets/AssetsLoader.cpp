@@ -14,7 +14,7 @@ namespace {
 
 // Reads from the game's settings where to download the assets, which are the game's pictures. The game first downloads the
 // configuration, a small file. It contains the address of the host, the server with the pictures.
-AssetsLoader::HostSettings readHostSettings() {
+AssetsLoader::AssetHostSettings readAssetHostSettings() {
     const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
     return {
@@ -24,7 +24,7 @@ AssetsLoader::HostSettings readHostSettings() {
 
         // On the host, the pictures are in the folder "directory/buildDirectory".
         .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
-        .directoryMinVersion = assets["directory_since"].text(), // older versions of the game leave out `directory`
+        .minGameVersionForDirectory = assets["directory_since"].text(), // older versions of the game leave out `directory`
         .buildDirectory = assets["build"].text(),
 
         .configQuery = assets["config_query"].text(), // is added to the URL of the configuration
@@ -35,8 +35,8 @@ std::shared_ptr<AssetUpdate> runningUpdate; // null if no update is running
 
 } // namespace
 
-AssetsLoader::HostSettings& AssetsLoader::hostSettings() {
-    static HostSettings settings = readHostSettings();
+AssetsLoader::AssetHostSettings& AssetsLoader::assetHostSettings() {
+    static AssetHostSettings settings = readAssetHostSettings();
     return settings;
 }
 

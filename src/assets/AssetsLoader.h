@@ -22,16 +22,16 @@ public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
     // Where to find the assets. An address without a scheme such as "https:" is the path of a file that is shipped with the game.
-    struct HostSettings {
+    struct AssetHostSettings {
         // Two addresses of the configuration, which contains the address of the assets' host.
         std::string configAddress, backupConfigAddress;
-        std::string defaultHostAddress;  // address of the assets' host if the configuration does not contain it
-        std::string directory;           // folder on the host; only used if the game's version is at least `directoryMinVersion`
-        std::string directoryMinVersion; // in the format of VersionGame::getVersion()
-        std::string buildDirectory;      // folder inside `directory`
-        std::string configQuery;         // is added to the query of the configuration's URL
+        std::string defaultHostAddress; // address of the assets' host if the configuration does not contain it
+        std::string directory; // folder on the host; only used if the game's version is at least `minGameVersionForDirectory`
+        std::string minGameVersionForDirectory; // in the format of VersionGame::getVersion()
+        std::string buildDirectory;             // folder inside `directory`
+        std::string configQuery;                // is added to the query of the configuration's URL
     };
-    static HostSettings& hostSettings(); // initially the record `assets` from the server settings (data/servers.json)
+    static AssetHostSettings& assetHostSettings(); // initially the record `assets` from the server settings (data/servers.json)
 
     static void startUpdate(LoadingProgressView& picture);
     static rt::Dispatcher& dispatcher();

@@ -53,7 +53,7 @@ std::string ServerConfig::remoteConfigUrl() {
     if (isTrusted(address)) return address;
 
     // Log an address that is not safe. An empty address or a local file is no reason for a warning.
-    const bool isInsecureWebAddress = rt::ParsedUrl(address).isWebPage();
+    const bool isInsecureWebAddress = rt::ParsedUrl(address).isHttpOrHttps();
     if (isInsecureWebAddress)
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
                rt::withoutQuery(address));

@@ -14,7 +14,8 @@ class OwnedCallback {
 public:
     OwnedCallback() = default;
     OwnedCallback(std::nullptr_t) {}
-    OwnedCallback(const rt::Owner* owner, std::function<void(Args...)> call) : owner_(rt::refOf(owner)), call_(std::move(call)) {}
+    OwnedCallback(const rt::Owner* owner, std::function<void(Args...)> call)
+        : owner_(rt::weakRefOf(owner)), call_(std::move(call)) {}
     template <class F>
     requires std::is_convertible_v<F, void (*)(Args...)> OwnedCallback(F function)
         : OwnedCallback(rt::permanentOwner(), function) {}

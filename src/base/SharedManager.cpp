@@ -24,7 +24,7 @@ struct Login {
 };
 std::map<std::string, Login, std::less<>> logins;
 
-bool isLoginStore(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
+bool containsLogin(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
 
 // Returns the player's stored login for a social network. It is read from the disk only once. `store`: the name under which it is
 // stored, for example "_vkmconnect"
@@ -58,7 +58,7 @@ void saveLogins() {
 }
 
 void clearStore(std::string_view store) {
-    if (!isLoginStore(store)) return rt::stores().clear(store);
+    if (!containsLogin(store)) return rt::stores().clear(store);
     loginRecord(store).clear();
     saveLogins();
 }
@@ -77,7 +77,7 @@ std::string sizeText(std::size_t bytes) {
 
 void logUnsavedStores() {
     for (const std::string& name : openedStores)
-        if (!isLoginStore(name))
+        if (!containsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
 }
 
@@ -109,7 +109,7 @@ void SharedManager::init() {
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
     openedStores.emplace(store);
-    return isLoginStore(store) ? loginRecord(store) : rt::stores().open(store);
+    return containsLogin(store) ? loginRecord(store) : rt::stores().open(store);
 }
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }

@@ -15,7 +15,7 @@ public:
     static constexpr const char* SCREEN_CLOSED = "screen_left";
 
     static Shell& get() { return *currentShell(); }
-    static void set(Shell& shell) { currentShell() = &shell; } // `shell` must never be destroyed
+    static void setImplementation(Shell& shell) { currentShell() = &shell; } // `shell` must never be destroyed
     virtual ~Shell() = default;
 
     // -- screens
@@ -37,12 +37,12 @@ public:
     // -- windows
 
     virtual bool blocksNewWindows() const { return false; }
-    virtual bool blocksHidingAllWindows() const { return false; }
+    virtual bool mustKeepWindowsOpen() const { return false; }
     virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}
     virtual void onWindowClosed(const std::string& /*className*/) {} // a window has closed; called before its `onHideComplete`
     virtual void onAllWindowsHidden() {}
-    virtual void onShadeToggled(bool /*onScreen*/) {}
+    virtual void onScreenDimmingChanged(bool /*onScreen*/) {}
 
     // -- the player and the servers
 

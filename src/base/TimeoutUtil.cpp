@@ -54,7 +54,7 @@ void runDueCalls() {
 } // namespace
 
 void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear) {
-    queue.push_back({double(frames), rt::refOf(owner), std::move(call), onClear});
+    queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), onClear});
     sharedInstance().init();
 }
 

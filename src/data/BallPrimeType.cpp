@@ -18,6 +18,6 @@ BallPrimeType BallPrimeType::fromComplex(int type, int subtype) {
     return {type, type, subtype}; // there is no code for this combination of type and subtype
 }
 
-bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::hasTrait(prime, PieceCode::SUPER); }
+bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::hasTrait(prime, PieceCode::EXPLODES_WHEN_MATCHED); }
 
 } // namespace hollyfen

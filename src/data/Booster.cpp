@@ -28,13 +28,13 @@ Booster::Booster(const rt::Value& record)
     : id(record["id"].text()), atlasName(validAtlasName(record["texture_atlas"].text())),
       hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),
       type_(record["type"].text()), image_(record["image"].text()), shopDepartment_(record["shop_department"].text()),
-      price_(record["price"].integer()), levelPrice_(record["price_level"].integer()), unlockLevel_(record["need"].integer()),
+      price_(record["price"].integer()), levelPrice_(record["price_level"].integer()), requiredLevel_(record["need"].integer()),
       count_(record["count"].integer()), expiresAfterSeconds_(int(record["expires"].longInteger())),
-      discountPrice_(record["discount_price"].integer(-1)), discountCount_(record["discount_count"].integer(-1)),
+      discountPrice_(record["discount_price"].integer(-1)), countDuringSale_(record["discount_count"].integer(-1)),
       discountPercent_(record["discount"].integer(-1)), saleId_(record["stock_id"].integer(-1)),
       saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
-        firstBuy_ = FirstBuy{offer["price"].integer(), int(offer["expires"].longInteger())};
+        firstBuy_ = FirstPurchaseOffer{offer["price"].integer(), int(offer["expires"].longInteger())};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
         packContents_ = PackContents{pack["time"].integer(), pack["move"].integer(), pack["cherry"].integer()};
 }

@@ -18,13 +18,13 @@ public:
     static constexpr const char* TYPE_PURCHASE = "purchase";
     static constexpr const char* TYPE_VIP = "vip";
 
-    struct FirstBuy {
+    struct FirstPurchaseOffer {
         int price = 0;
         int expiresAfterSeconds = 0; // seconds after the purchase
     };
     // What the player gets to continue a lost level: more seconds, more moves, and more moves until the cherry bombs explode.
     struct PackContents {
-        int extraSeconds = 0, extraMoves = 0, extraCherryBombMoves = 0;
+        int extraSeconds = 0, extraMoves = 0, extraCherryBombCountdown = 0;
     };
 
     explicit Booster(const rt::Value& record); // `record` comes from the catalogue or from a sale
@@ -45,13 +45,13 @@ public:
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
-    int unlockLevel() const { return unlockLevel_; } // the player unlocks the item at this level
+    int requiredLevel() const { return requiredLevel_; } // the player unlocks the item at this level
     int expiresAfterSeconds() const { return expiresAfterSeconds_; }
     bool outOfDate() const { return outOfDate_; }
     bool is_new() const { return isNew_; }
     const std::string& shopDepartment() const { return shopDepartment_; }
     int discountPercent() const { return discountPercent_; }
-    int discount_count() const { return discountCount_; }
+    int discount_count() const { return countDuringSale_; }
     int discount_price() const { return discountPrice_; }
     int stock_id() const { return saleId_; }
     const std::optional<PackContents>& pack_data() const { return packContents_; }
@@ -59,13 +59,13 @@ public:
     int getPrice() const; // returns the price that the player has to pay now, which may be a special price
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
-    int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }
+    int getCount() const { return isAction() && countDuringSale_ > 0 ? countDuringSale_ : count_; }
     bool isOver() const; // returns true if the sale of the item has ended
     bool isAction() const { return discountPrice_ > 0 && !isOver(); }
 
     // Returns the special offer for the player's first purchase of this item. The offer is valid while the player's
     // `first_vip_duration` is above 0.
-    const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
+    const std::optional<FirstPurchaseOffer>& firstBuy() const { return firstBuy_; }
     static bool useFirst();     // returns true while the player can use special offers for the first purchase
     bool isVipBeenUsed() const; // returns true if this is the VIP subscription and the player has already used its special offer
     // Returns true if the player can buy this item at the special price for the first purchase.
@@ -73,11 +73,11 @@ public:
 
 private:
     std::string name_, type_, image_, shopDepartment_;
-    int price_, levelPrice_, unlockLevel_, count_, expiresAfterSeconds_;
-    int discountPrice_, discountCount_, discountPercent_, saleId_;
+    int price_, levelPrice_, requiredLevel_, count_, expiresAfterSeconds_;
+    int discountPrice_, countDuringSale_, discountPercent_, saleId_;
     double saleEnd_; // see Timestamp::serverTime(); 0: the sale does not end
     bool outOfDate_, isNew_;
-    std::optional<FirstBuy> firstBuy_;
+    std::optional<FirstPurchaseOffer> firstBuy_;
     std::optional<PackContents> packContents_;
     mutable rt::TexturePtr icon_; // loaded on first use
 };

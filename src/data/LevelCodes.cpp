@@ -12,7 +12,7 @@ namespace hollyfen {
 namespace {
 
 using Ground = CellGroundType;
-constexpr GroundCode grounds[] = {
+constexpr GroundCode groundCodes[] = {
     {Ground::CLOSE, "no cell"},
     {Ground::OPEN, "soil"},
     {Ground::RICH, "rich soil"},
@@ -27,7 +27,7 @@ constexpr GroundCode grounds[] = {
 };
 
 constexpr unsigned fillsCell = OverlayCode::FILLS_CELL, breakable = OverlayCode::BREAKABLE;
-constexpr OverlayCode overlays[] = {
+constexpr OverlayCode overlayCodes[] = {
     {CellType::BLANK, "nothing"},
     {CellType::FLOWER_1, "stone flower", fillsCell | breakable, CellType::FLOWER_2, CellTarget::FLOWER},
     {CellType::FLOWER_2, "stone flower", fillsCell | breakable, CellType::FLOWER_3, CellTarget::FLOWER},
@@ -54,7 +54,7 @@ constexpr OverlayCode overlays[] = {
 };
 
 using Key = KeyCellType;
-constexpr KeyCellCode keyCells[] = {
+constexpr EntryOrExitCode entryAndExitCodes[] = {
     {Key::DROP_INGREDIENTS, "entry of ingredients"},
     {Key::DROP_ELEMENTS, "entry of vegetables"},
     {Key::COLLECT_INGREDIENTS, "gate"},
@@ -73,38 +73,40 @@ constexpr CellTarget cellTargets[] = {
     {CellTarget::WEB, "web", "icon_web"},
 };
 
-constexpr unsigned placeable = PieceCode::PLACEABLE, ingredient = placeable | PieceCode::INGREDIENT,
-                   storage = placeable | PieceCode::STORAGE, large = PieceCode::LARGE, storable = PieceCode::STORABLE,
-                   gainsExtraValue = PieceCode::GAINS_EXTRA_VALUE, matches = PieceCode::MATCHES,
-                   hasHitPoints = PieceCode::HAS_HIT_POINTS, super = PieceCode::SUPER;
+constexpr unsigned placeableAtStart = PieceCode::PLACEABLE_AT_START, ingredient = placeableAtStart | PieceCode::INGREDIENT,
+                   storage = placeableAtStart | PieceCode::COLLECTS_PIECES, large = PieceCode::LARGE,
+                   storable = PieceCode::STORABLE, canCountAsSeveral = PieceCode::CAN_COUNT_AS_SEVERAL,
+                   matches = PieceCode::MATCHES, hasHitPoints = PieceCode::HAS_HIT_POINTS,
+                   explodesWhenMatched = PieceCode::EXPLODES_WHEN_MATCHED;
 constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
-constexpr int presetButterfly = 603; // in a level file, this code places a butterfly on the field
-constexpr PieceCode otherPieces[] = {
+constexpr int presetButterflyCode = 603; // in a level file, this code places a butterfly on the field
+constexpr PieceCode nonVegetablePieces[] = {
     {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
     {BallType::WORM, "butterfly", matches | storable, "worm_3_icon"},
-    {BallType::SAND_WORM_HOLE, "sand worm's hole", placeable},
-    {BallType::SNAIL, "snail", placeable | hasHitPoints, "icon_snail"},
-    {BallType::GOO, "goo", placeable | hasHitPoints, "icon_goo"},
-    {.code = worm, .name = "worm", .traits = placeable | matches | gainsExtraValue, .subtype = worm},
-    {.code = chrysalis, .name = "worm", .traits = placeable | matches | gainsExtraValue, .subtype = chrysalis},
-    {presetButterfly, "worm", placeable | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
+    {BallType::SAND_WORM_HOLE, "sand worm's hole", placeableAtStart},
+    {BallType::SNAIL, "snail", placeableAtStart | hasHitPoints, "icon_snail"},
+    {BallType::GOO, "goo", placeableAtStart | hasHitPoints, "icon_goo"},
+    {.code = worm, .name = "worm", .traits = placeableAtStart | matches | canCountAsSeveral, .subtype = worm},
+    {.code = chrysalis, .name = "worm", .traits = placeableAtStart | matches | canCountAsSeveral, .subtype = chrysalis},
+    {presetButterflyCode, "worm", placeableAtStart | matches, "worm_3_icon", BallType::WORM, BallType::WORM,
+     BallSubtype::WORM_TRANFORM_3},
     {BallType::BASKET, "basket", storage | large, "basket_icon"},
     {BallType::MINI_BASKET, "mini basket", storage, "miniBasket_icon"},
     {BallType::CAULDRON, "cauldron", storage | large, "icon_cauldron"},
     {BallType::PIZZA, "pizza", storage | large, "icon_pizza"},
     {BallType::FLASK_GREEN, "green flask", ingredient, "flask_normal_green"},
     {BallType::FLASK_RED, "red flask", ingredient, "flask_normal_red"},
-    {BallType::SHIVERS_GREEN, "green shivers", gainsExtraValue, "flask_bang_green"},
-    {BallType::SHIVERS_RED, "red shivers", gainsExtraValue, "flask_bang_red"},
-    {BallType::BOX_PEPPER, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_WATERMELON, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_PUMPKIN, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_TOMATO, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_AUBERGINE, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_MELON, "box", ingredient | gainsExtraValue},
-    {BallType::BOX_SUPER, "super box", ingredient | gainsExtraValue},
-    {BallType::BOX_GOOD, "good box", ingredient | gainsExtraValue},
-    {BallType::BOX_BAD, "bad box", ingredient | gainsExtraValue},
+    {BallType::SHIVERS_GREEN, "green shivers", canCountAsSeveral, "flask_bang_green"},
+    {BallType::SHIVERS_RED, "red shivers", canCountAsSeveral, "flask_bang_red"},
+    {BallType::BOX_PEPPER, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_WATERMELON, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_PUMPKIN, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_TOMATO, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_AUBERGINE, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_MELON, "box", ingredient | canCountAsSeveral},
+    {BallType::BOX_SUPER, "super box", ingredient | canCountAsSeveral},
+    {BallType::BOX_GOOD, "good box", ingredient | canCountAsSeveral},
+    {BallType::BOX_BAD, "bad box", ingredient | canCountAsSeveral},
 };
 
 // A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
@@ -114,15 +116,15 @@ struct VegetableForm {
     int subtype;
     unsigned traits = 0;
     // Code of the level target for which a collected piece counts. 0: the piece counts as a plain vegetable.
-    int ownTargetCode = 0;
+    int specialTargetCode = 0;
     // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
     const char* iconName = nullptr;
 };
 constexpr VegetableForm vegetableForms[] = {
-    {0, "vegetable", BallSubtype::DEFAULT, storable | gainsExtraValue},
-    {20, "L bomb", BallSubtype::L_BOMB, super},
-    {40, "T bomb", BallSubtype::T_BOMB, super},
-    {60, "super vegetable", BallSubtype::SUPERBOMB, super},
+    {0, "vegetable", BallSubtype::DEFAULT, storable | canCountAsSeveral},
+    {20, "L bomb", BallSubtype::L_BOMB, explodesWhenMatched},
+    {40, "T bomb", BallSubtype::T_BOMB, explodesWhenMatched},
+    {60, "super vegetable", BallSubtype::SUPERBOMB, explodesWhenMatched},
     {80, "cherry bomb", BallSubtype::CHERRY_BOMB},
     {90, "bug", BallSubtype::BUG_BALL, 0, BallType::BUG_PEPPER, "icon_bug"},
 };
@@ -134,7 +136,7 @@ constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "C
 std::vector<PieceCode> listPieces() {
     // Traits are flags that say what a piece can do. These two mean that a vegetable can be on the field when the level starts,
     // and that the player can match it with others.
-    constexpr unsigned traitsOfAllVegetables = placeable | matches;
+    constexpr unsigned traitsOfAllVegetables = placeableAtStart | matches;
 
     // Add all six vegetables in each of their forms. For example, the second form is the L bomb.
     std::vector<PieceCode> pieces;
@@ -146,12 +148,12 @@ std::vector<PieceCode> listPieces() {
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
                               // If the player must collect tomatoes, a tomato counts in each form, for example as an L bomb. The
                               // only exception: a tomato with a bug counts as a bug.
-                              .targetCode = form.ownTargetCode ? form.ownTargetCode : vegetable,
+                              .targetCode = form.specialTargetCode ? form.specialTargetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});
 
     // Add everything that is not a vegetable, such as baskets and snails.
-    pieces.insert(pieces.end(), std::begin(otherPieces), std::end(otherPieces));
+    pieces.insert(pieces.end(), std::begin(nonVegetablePieces), std::end(nonVegetablePieces));
     return pieces;
 }
 
@@ -163,12 +165,12 @@ const Row* findByCode(const Table& table, int code) {
 
 } // namespace
 
-const GroundCode* GroundCode::find(int code) { return findByCode<GroundCode>(grounds, code); }
-std::span<const GroundCode> GroundCode::all() { return grounds; }
-const OverlayCode* OverlayCode::find(int code) { return findByCode<OverlayCode>(overlays, code); }
-std::span<const OverlayCode> OverlayCode::all() { return overlays; }
-const KeyCellCode* KeyCellCode::find(int code) { return findByCode<KeyCellCode>(keyCells, code); }
-std::span<const KeyCellCode> KeyCellCode::all() { return keyCells; }
+const GroundCode* GroundCode::find(int code) { return findByCode<GroundCode>(groundCodes, code); }
+std::span<const GroundCode> GroundCode::all() { return groundCodes; }
+const OverlayCode* OverlayCode::find(int code) { return findByCode<OverlayCode>(overlayCodes, code); }
+std::span<const OverlayCode> OverlayCode::all() { return overlayCodes; }
+const EntryOrExitCode* EntryOrExitCode::find(int code) { return findByCode<EntryOrExitCode>(entryAndExitCodes, code); }
+std::span<const EntryOrExitCode> EntryOrExitCode::all() { return entryAndExitCodes; }
 const CellTarget* CellTarget::find(int code) { return findByCode<CellTarget>(cellTargets, code); }
 std::span<const CellTarget> CellTarget::all() { return cellTargets; }
 

@@ -11,10 +11,10 @@ namespace hollyfen {
 // Describes a code that a level's `groundMap` can contain. The code stands for the ground of a cell.
 struct GroundCode {
     int code;
-    const char* name;   // name of the ground; all four stages of breaking glass have the same name
-    int glassStage = 0; // stage of the breaking glass, from 1 to 4; 0: no glass
-    int nextCode = 0;   // the cell's new code after a match on the glass
-    int targetCode = 0; // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
+    const char* name;      // name of the ground; all four stages of breaking glass have the same name
+    int glassStage = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
+    int nextStageCode = 0; // the cell's new code after a match on the glass
+    int targetCode = 0;    // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
 
     static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();
@@ -29,9 +29,9 @@ struct OverlayCode {
     int code;
     const char* name;
     unsigned traits = 0;
-    int nextCode = 0;    // code of the overlay's next stage, for example after a match; 0: the overlay disappears
-    int targetCode = 0;  // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
-    int spawnedCode = 0; // code of the overlay that this overlay creates in other cells; 0: none
+    int nextStageCode = 0;      // code of the overlay's next stage, for example after a match; 0: the overlay disappears
+    int targetCode = 0;         // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
+    int spawnedOverlayCode = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
     bool hasTrait(Traits trait) const { return traits & trait; }
     static const OverlayCode* find(int code);
@@ -39,12 +39,12 @@ struct OverlayCode {
 };
 
 // A code in a level's `keyMap`. Marks a cell through which pieces enter or leave the field.
-struct KeyCellCode {
+struct EntryOrExitCode {
     int code;
     const char* name;
 
-    static const KeyCellCode* find(int code);
-    static std::span<const KeyCellCode> all();
+    static const EntryOrExitCode* find(int code);
+    static std::span<const EntryOrExitCode> all();
 };
 
 // A target of a level: the player must remove glass, or obstacles such as clouds. In the level file, the key of this target
@@ -64,16 +64,17 @@ struct CellTarget {
 // The code of a piece in the level file, also called "prime" code (see BallPrimeType).
 struct PieceCode {
     enum Traits : unsigned {
-        PLACEABLE = 1,  // the piece can be on the field when the level starts
-        INGREDIENT = 2, // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
-        STORAGE = 4,    // the piece collects vegetables that are matched beside it
-        LARGE = 8,      // the piece covers two by two cells
-        STORABLE = 16,  // a storage can collect the piece
-        GAINS_EXTRA_VALUE =
+        PLACEABLE_AT_START = 1, // the piece can be on the field when the level starts
+        INGREDIENT = 2,      // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
+        COLLECTS_PIECES = 4, // the piece collects vegetables that are matched beside it
+        LARGE = 8,           // the piece covers two by two cells
+        STORABLE = 16,       // a storage can collect the piece
+        CAN_COUNT_AS_SEVERAL =
             32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64, // the piece can be matched with pieces of the same type
         HAS_HIT_POINTS = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        SUPER = 256,          // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
+        EXPLODES_WHEN_MATCHED =
+            256, // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name
@@ -83,7 +84,7 @@ struct PieceCode {
     int type = code, subtype = 0;
 
     bool hasTrait(Traits trait) const { return traits & trait; }
-    bool isCountedAsTarget() const { return targetCode == code || hasTrait(SUPER); }
+    bool isCountedAsTarget() const { return targetCode == code || hasTrait(EXPLODES_WHEN_MATCHED); }
     static const PieceCode* find(int code);
     static bool hasTrait(int code, Traits trait); // returns false if the code is unknown
     static std::span<const PieceCode> all();

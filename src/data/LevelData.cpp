@@ -13,7 +13,7 @@ namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
-constexpr int maxLessonCellCode = 4, lastCorner = 4;
+constexpr int maxHighlightCode = 4, lastCorner = 4;
 constexpr std::size_t maxKindsPerStorage = 3, pizzaSectorCount = 8;
 constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
@@ -21,11 +21,13 @@ constexpr int defaultCherryBombTime = 99;
 
 // The level file describes the field with several maps. Each map contains one code for each cell. These functions return true if
 // a map can contain the code. They are not called with 0, which is valid in every map.
-bool isGroundCode(int code) { return GroundCode::find(code); }   // for example soil or glass
-bool isOverlayCode(int code) { return OverlayCode::find(code); } // an obstacle, for example a cloud
-bool isKeyCellCode(int code) { return KeyCellCode::find(code); } // pieces enter or leave the field here
-bool isPresetPieceCode(int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE); } // a piece at the start of the level
-bool isLessonCellCode(int code) { return code >= 1 && code <= maxLessonCellCode; }           // how a lesson highlights the cell
+bool isGroundCode(int code) { return GroundCode::find(code); }           // for example soil or glass
+bool isOverlayCode(int code) { return OverlayCode::find(code); }         // an obstacle, for example a cloud
+bool isEntryOrExitCode(int code) { return EntryOrExitCode::find(code); } // pieces enter or leave the field here
+bool isPresetPieceCode(int code) {
+    return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START);
+} // a piece at the start of the level
+bool isHighlightCode(int code) { return code >= 1 && code <= maxHighlightCode; } // how a lesson highlights the cell
 
 // Converts a code in the level file from a text to a number. Returns 0 if the text is not a whole number.
 int parseCode(std::string_view key) {
@@ -77,7 +79,7 @@ public:
     }
 
     // Reads a map of the field. Replaces unknown codes with 0. Returns an empty value if the level has no such map.
-    std::optional<LevelData::TileMap> map(const char* key, bool (*isKnown)(int code)) const {
+    std::optional<LevelData::TileMap> fieldMap(const char* key, bool (*isKnown)(int code)) const {
         const rt::Value rows = record_[key];
         if (!rows.exists()) return {};
         const auto isComplete = [](const rt::Value& list) { return list.isList() && list.size() == fieldSize; };
@@ -135,7 +137,7 @@ private:
 // The settings say how many pieces of each kind the basket or cauldron collects. For example, `{"1": 5, "4": 5}` means 5 peppers
 // (code 1) and 5 tomatoes (code 4). For a cauldron, there is one more member, "charges". It is the number of potions that the
 // cauldron brews.
-bool areStorageNeeds(const rt::Value& value) {
+bool areStorageSettings(const rt::Value& value) {
     // There can be up to three kinds of pieces.
     const std::size_t kindCount = value.size() - (value.has("charges") ? 1 : 0);
     if (!value.isRecord() || kindCount > maxKindsPerStorage) return false;
@@ -149,8 +151,8 @@ bool areStorageNeeds(const rt::Value& value) {
 }
 
 // Reads how many pieces of each kind a basket or cauldron collects.
-std::vector<LevelData::Storage::Need> parseNeeds(const rt::Value& settings) {
-    std::vector<LevelData::Storage::Need> needs;
+std::vector<LevelData::PieceStorage::NeededPieces> parseNeeds(const rt::Value& settings) {
+    std::vector<LevelData::PieceStorage::NeededPieces> needs;
     for (const auto& [key, count] : settings.members())
         if (key != "charges") needs.push_back({parseCode(key), count.integer()});
     return needs;
@@ -163,10 +165,10 @@ rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
 }
 
 // Returns true if each of the eight sectors needs exactly one kind of piece.
-bool arePizzaNeeds(const rt::Value& value) {
+bool arePizzaSettings(const rt::Value& value) {
     for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
         const rt::Value sector = sectorOf(value, i);
-        const bool hasOneKind = areStorageNeeds(sector) && sector.size() == 1 && !sector.has("charges");
+        const bool hasOneKind = areStorageSettings(sector) && sector.size() == 1 && !sector.has("charges");
         if (!hasOneKind) return false;
     }
     return value.size() == pizzaSectorCount;
@@ -186,12 +188,12 @@ LevelData::Spider parseSpider(BubblePosition cell, const rt::Value& settings) {
 }
 
 // Returns true if `value` tells how often new pieces of one kind appear during the level: all its settings must be numbers.
-bool isSupply(const rt::Value& value) {
+bool isPieceSupply(const rt::Value& value) {
     const auto hasNumber = [](const rt::Value::Member& member) { return isNumber(member.second); };
     return value.isRecord() && std::ranges::all_of(value.members(), hasNumber);
 }
 
-LevelData::Supply parseSupply(std::string_view key, const rt::Value& value) {
+LevelData::PieceSupply parsePieceSupply(std::string_view key, const rt::Value& value) {
     return {.type = parseCode(key),
             .periodInMoves = value["period"].integer(),
             .minCount = value["min"].integer(),
@@ -223,8 +225,8 @@ std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelD
     // when the level starts. They may also fall, except for storages, such as baskets.
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
-        const bool isStorage = PieceCode::hasTrait(code, PieceCode::STORAGE);
-        return PieceCode::hasTrait(code, PieceCode::PLACEABLE) && !isStorage;
+        const bool isStorage = PieceCode::hasTrait(code, PieceCode::COLLECTS_PIECES);
+        return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START) && !isStorage;
     };
 
     // Each entry contains the code of a piece and its weight. A piece with a higher weight falls more often.
@@ -275,7 +277,7 @@ void readHighlightedParts(const LevelReader& read, LevelData& level) {
 }
 
 // Reads in which corner of the screen the cook stands, who explains the steps of the lesson.
-void readCookCorners(const LevelReader& read, LevelData& level) {
+void readScreenCornersOfCook(const LevelReader& read, LevelData& level) {
     const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
     for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
         level.helper_cat[stepIndex(stepNumber)] = corner.integer();
@@ -288,16 +290,16 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 
         // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the
         // cell is not highlighted.
-        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", stepNumber).c_str(), isLessonCellCode);
+        level.lessonHighlightMaps[i] = read.fieldMap(fmt::format("suggestCord_step{}", stepNumber).c_str(), isHighlightCode);
 
         // Read the key of the text that explains this step.
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
-        if (text.isText()) level.helperTexts[i] = text.text();
+        if (text.isText()) level.lessonTexts[i] = text.text();
     }
 
     // Read the settings that contain all steps together.
-    readHighlightedParts(read, level); // which buttons and numbers beside the field each step highlights
-    readCookCorners(read, level);      // in which corner of the screen a cook stands and explains the step
+    readHighlightedParts(read, level);    // which buttons and numbers beside the field each step highlights
+    readScreenCornersOfCook(read, level); // in which corner of the screen a cook stands and explains the step
 }
 
 // Called when a level is read. `level.crysMap` contains the pieces at the start of the level. Removes pieces from cells that
@@ -345,16 +347,18 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
     // Pizzas also collect pieces, but readPizzas() reads their settings.
     const auto hasBasketOrCauldron = [&level](BubblePosition cell) {
         const int piece = level.presetPiece(cell); // the piece that is in the cell when the level starts
-        return PieceCode::hasTrait(piece, PieceCode::STORAGE) && piece != BallType::PIZZA;
+        return PieceCode::hasTrait(piece, PieceCode::COLLECTS_PIECES) && piece != BallType::PIZZA;
     };
 
     // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a basket.
-    const auto basketsAndCauldrons = read.placedObjects(
-        {.key = "baskets", .cellOf = cellFromColumnRow, .areValidSettings = areStorageNeeds, .isObjectAt = hasBasketOrCauldron});
+    const auto basketsAndCauldrons = read.placedObjects({.key = "baskets",
+                                                         .cellOf = cellFromColumnRow,
+                                                         .areValidSettings = areStorageSettings,
+                                                         .isObjectAt = hasBasketOrCauldron});
 
     for (const auto& [cell, settings] : basketsAndCauldrons) {
         const int potionCount = settings["charges"].integer(); // a cauldron contains potions; for a basket, this is 0
-        LevelData::Storage storage{.cell = cell, .needs = parseNeeds(settings), .potionCount = potionCount};
+        LevelData::PieceStorage storage{.cell = cell, .needs = parseNeeds(settings), .potionCount = potionCount};
 
         // A mini basket collects only one kind of piece. Remove all other kinds.
         const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
@@ -375,18 +379,18 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
     const auto pizzas = read.placedObjects({
         .key = "pizza",
-        .cellOf = cellFromColumnRow,       // the text "32" means column 3 and row 2
-        .areValidSettings = arePizzaNeeds, // there must be eight sectors, and each must need exactly one kind of piece
-        .isObjectAt = hasPizza,            // there must be a pizza in the cell
+        .cellOf = cellFromColumnRow,          // the text "32" means column 3 and row 2
+        .areValidSettings = arePizzaSettings, // there must be eight sectors, and each must need exactly one kind of piece
+        .isObjectAt = hasPizza,               // there must be a pizza in the cell
     });
 
     // Store what the eight sectors of each pizza need.
     for (const auto& [cell, sectors] : pizzas) {
-        LevelData::Storage pizza{.cell = cell};
+        LevelData::PieceStorage pizza{.cell = cell};
         for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
             // parseNeeds() returns a list, because a basket can need several kinds of pieces. For a sector, the list always
             // contains one kind.
-            const std::vector<LevelData::Storage::Need> needs = parseNeeds(sectorOf(sectors, i));
+            const std::vector<LevelData::PieceStorage::NeededPieces> needs = parseNeeds(sectorOf(sectors, i));
             pizza.needs.push_back(needs.front());
         }
         level.pizzas.push_back(std::move(pizza));
@@ -417,23 +421,24 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
 }
 
 // Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
-void readBugs(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readBugSupply(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     constexpr int allBugs = BallType::BUG_PEPPER;
     const auto isForAllBugs = [](std::string_view key) { return parseCode(key) == allBugs; };
-    for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isSupply))
-        level.spawnConfig = parseSupply(key, supply);
+    for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isPieceSupply))
+        level.spawnConfig = parsePieceSupply(key, supply);
     const bool isEntryMissing = record["spawnConfig"].isRecord() && !level.spawnConfig;
     if (isEntryMissing) report("spawnConfig", "needs the entry \"91\"");
 }
 
 // Reads what the game adds to the field during the level, and how often.
-void readAdditions(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readAdditionsDuringLevel(const LevelReader& read, const rt::Value& record, const LevelData::Report& report,
+                              LevelData& level) {
     // Ingredients, which the player must bring to the bottom of the field, for example pepperboxes
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
-    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isSupply))
-        level.ingredients.push_back(parseSupply(key, supply));
+    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isPieceSupply))
+        level.ingredientSupplies.push_back(parsePieceSupply(key, supply));
 
-    readBugs(read, record, report, level);
+    readBugSupply(read, record, report, level);
 
     // Cherry bombs: how many can be on the field at the same time, and after how many moves they explode
     level.cherryBombsMax = read.integer("cherryBombsMax");
@@ -484,10 +489,10 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
 
     // The maps of the field. Each map contains one code for each cell. Unknown codes are replaced by 0.
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.map("groundMap", isGroundCode).value_or(createTileMap({})); // for example soil or glass
-    level.cellMap = read.map("cellMap", isOverlayCode).value_or(createTileMap({}));    // obstacles, for example clouds
-    level.keyMap = read.map("keyMap", isKeyCellCode);                                  // where pieces enter and leave the field
-    level.crysMap = read.map("crysMap", isPresetPieceCode);                            // the pieces at the start of the level
+    level.groundMap = read.fieldMap("groundMap", isGroundCode).value_or(createTileMap({})); // for example soil or glass
+    level.cellMap = read.fieldMap("cellMap", isOverlayCode).value_or(createTileMap({}));    // obstacles, for example clouds
+    level.keyMap = read.fieldMap("keyMap", isEntryOrExitCode);   // where pieces enter and leave the field
+    level.crysMap = read.fieldMap("crysMap", isPresetPieceCode); // the pieces at the start of the level
     removeMisplacedPieces(report, level);
 
     // Everything else. This must come after the maps, because for example the settings of a snail are only valid if the map
@@ -496,13 +501,13 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     readBasketsAndCauldrons(read, report, level);
     readPizzas(read, level);
     readAnimalsAndBombs(read, level);
-    readAdditions(read, record, report, level);
+    readAdditionsDuringLevel(read, record, report, level);
     return level;
 }
 
-const LevelData::Storage* LevelData::storageAt(BubblePosition at) const {
-    for (const std::vector<Storage>* const storages : {&baskets, &pizzas})
-        for (const Storage& storage : *storages)
+const LevelData::PieceStorage* LevelData::pieceStorageAt(BubblePosition at) const {
+    for (const std::vector<PieceStorage>* const storages : {&baskets, &pizzas})
+        for (const PieceStorage& storage : *storages)
             if (storage.cell == at) return &storage;
     return nullptr;
 }

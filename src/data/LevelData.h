@@ -19,21 +19,21 @@ struct LevelData {
     using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
     // Tells how often a kind of piece falls into the field. A piece with a higher weight appears more often.
     struct Chance {
-        int code; // see PieceCode
+        int pieceCode; // see PieceCode
         double weight;
     };
     using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
 
     // The following structs describe objects on the field. The member `cell` is the object's cell. `read()` has checked that this
     // cell contains the object.
-    struct Storage {
-        struct Need {
+    struct PieceStorage {
+        struct NeededPieces {
             int type, count; // `type` is the type of a vegetable or of the butterfly
         };
         BubblePosition cell; // the upper left cell of the storage
         // The required pieces. Mini basket: one kind. Pizza: one entry for each of the eight sectors. Other storages: up to three
         // kinds.
-        std::vector<Need> needs;
+        std::vector<NeededPieces> needs;
         int potionCount = 0; // for a cauldron; 0 for all other storages
     };
     struct Spider {
@@ -51,7 +51,7 @@ struct LevelData {
         int countdown; // number of moves until the cherry bomb explodes
     };
     // Tells how often new ingredients or bugs appear during the level.
-    struct Supply {
+    struct PieceSupply {
         int type;
         int periodInMoves;    // one more piece appears every `periodInMoves` moves; 0: no piece appears at fixed intervals
         int minCount;         // if fewer pieces of this type are on the field, the missing pieces appear
@@ -65,8 +65,8 @@ struct LevelData {
 
     // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
     int presetPiece(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
-    const Storage* storageAt(BubblePosition at) const; // returns the storage whose upper left cell is `at`; null: none
-    int requiredCount(int code) const;                 // returns 0 if the pieces with this code are not a target
+    const PieceStorage* pieceStorageAt(BubblePosition at) const; // returns the storage whose upper left cell is `at`; null: none
+    int requiredCount(int code) const;                           // returns 0 if the pieces with this code are not a target
 
     int level = 0;    // number of the level
     std::string type; // "move", "time", "boss" or "ingrid" (the player must bring ingredients to the bottom)
@@ -79,19 +79,19 @@ struct LevelData {
     std::optional<TileMap> keyMap, crysMap;
     // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
     // lesson.
-    std::array<std::optional<TileMap>, TUTORIAL_STEPS> helperCellMaps;
-    std::array<std::optional<std::string>, TUTORIAL_STEPS> helperTexts;
+    std::array<std::optional<TileMap>, TUTORIAL_STEPS> lessonHighlightMaps;
+    std::array<std::optional<std::string>, TUTORIAL_STEPS> lessonTexts;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
     std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
     // For each step of the lesson: number of the screen corner (1 to 4) in which a cook stands and explains the step. 0: the game
     // chooses the corner.
     std::array<int, TUTORIAL_STEPS> helper_cat{};
-    std::vector<Storage> baskets, pizzas; // `baskets` also contains the cauldrons
+    std::vector<PieceStorage> baskets, pizzas; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;
     std::vector<CherryBomb> cherryBombs;
-    std::vector<Supply> ingredients;
-    std::optional<Supply> spawnConfig; // tells how often new bugs appear
+    std::vector<PieceSupply> ingredientSupplies;
+    std::optional<PieceSupply> spawnConfig; // tells how often new bugs appear
     int cherryBombsMax = 0;
     int cherryBombTime = 99; // countdown of the cherry bombs that are not listed in `cherryBombs`
     int throwSnowPeriod = 0;

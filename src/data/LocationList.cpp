@@ -16,11 +16,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int defaultNeededHelperCount = 3;
+constexpr int defaultFriendsNeededToUnlock = 3;
 
 // How many friends must help to open a locked location. Key: number of the last level before the location; "0": all other
 // locations.
-rt::Value neededHelperCounts;
+rt::Value friendsNeededToUnlock;
 int openingDelaySeconds = 0; // after this many seconds, the next location opens without the help of friends
 int secondsUntilOpening = 0; // seconds until the next location opens without the help of friends
 rt::TimerId lockTimer = 0;
@@ -104,12 +104,12 @@ int LocationList::numLevelOfLocation(int id) const {
     return location ? location->lastLevel - location->firstLevel + 1 : 0;
 }
 
-void LocationList::setUnLocksConfig(const rt::Value& table) { neededHelperCounts = table; }
+void LocationList::setUnLocksConfig(const rt::Value& table) { friendsNeededToUnlock = table; }
 
 int LocationList::getUnLocksCount(int lastLevel) {
-    if (!neededHelperCounts.exists()) return defaultNeededHelperCount;
-    const rt::Value count = neededHelperCounts[std::string_view(std::to_string(lastLevel))];
-    const rt::Value countForOtherLocations = neededHelperCounts["0"];
+    if (!friendsNeededToUnlock.exists()) return defaultFriendsNeededToUnlock;
+    const rt::Value count = friendsNeededToUnlock[std::string_view(std::to_string(lastLevel))];
+    const rt::Value countForOtherLocations = friendsNeededToUnlock["0"];
     return (count.exists() ? count : countForOtherLocations).integer();
 }
 

@@ -20,9 +20,9 @@ namespace {
 
 // Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
-constexpr const char* packAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
+constexpr const char* packIdForSaleAmount = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
-rt::Value bankPacks;          // the normal packs, which the bank window shows
+rt::Value normalGoldPacks;    // the normal packs, which the bank window shows
 rt::Value firstPurchasePacks; // the cheaper ones of the normal packs, for players who have never bought a special offer
 rt::Value dayOffers;          // special offers, each of which begins a certain number of days after the player's registration
 int offerSecondsLeft = 0;
@@ -76,7 +76,7 @@ void updateMapForSale(const rt::Value& sale) {
 // Called when the game starts. `data` contains all packs of gold that the player can buy with real money. Sorts them into three
 // lists, and then starts today's special offer.
 void SeedPacksList::initList(const rt::Value& data) {
-    if (bankPacks.exists()) return; // the lists are already complete
+    if (normalGoldPacks.exists()) return; // the lists are already complete
     Log::i("initList", rt::json::write(data));
 
     rt::Value::Items bank, firstPurchase, offers;
@@ -96,7 +96,7 @@ void SeedPacksList::initList(const rt::Value& data) {
         if (isCheaperPack) firstPurchase.push_back(pack);
     }
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    bankPacks = rt::Value::list(bank);
+    normalGoldPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
 
@@ -118,25 +118,25 @@ void SeedPacksList::updateList(const rt::Value& list) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list);
 
     // If the packs are not loaded yet, initList() will use the saved amounts.
-    if (!bankPacks.exists()) return;
+    if (!normalGoldPacks.exists()) return;
 
     for (const rt::Value& entry : list.items()) {
         // Store the new amount in the pack with this id.
         const std::string id = entry["id"].text();
         const rt::Value gold = entry["count"];
-        for (rt::Value& pack : bankPacks.items())
+        for (rt::Value& pack : normalGoldPacks.items())
             if (pack["id"].text() == id) pack.set("count", gold);
 
         // There is one more pack, the sale pack. The server does not send its amount, because it always contains as much gold as
         // this normal pack.
-        if (id == packAsLargeAsSalePack) setGoldInSalePack(gold.integer());
+        if (id == packIdForSaleAmount) setGoldInSalePack(gold.integer());
     }
 }
 
 // Returns the packs that the bank window shows.
 rt::Value SeedPacksList::getList() {
     const bool canBuyCheaperPacks = needActionFirstPurchase();
-    return canBuyCheaperPacks ? firstPurchasePacks : bankPacks;
+    return canBuyCheaperPacks ? firstPurchasePacks : normalGoldPacks;
 }
 
 rt::Value SeedPacksList::getActionsList() { return dayOffers; }
@@ -149,7 +149,7 @@ rt::Value SeedPacksList::getSeedPackById(std::string_view id) {
     if (canBuyCheaperPacks) pack = packWithId(firstPurchasePacks, id);
 
     // Then search the normal packs, and at last the special offers.
-    if (!pack.exists()) pack = packWithId(bankPacks, id);
+    if (!pack.exists()) pack = packWithId(normalGoldPacks, id);
     if (!pack.exists()) pack = packWithId(dayOffers, id);
     return pack;
 }
@@ -185,7 +185,7 @@ bool SeedPacksList::timeToShow() {
 // also mark any pack in the bank window as a sale.
 void SeedPacksList::checkAction() {
     if (!dayOffers.empty()) updateActionTimer(getActionPackByDay()); // starts the countdown for today's special offer
-    for (const rt::Value& pack : bankPacks.items())
+    for (const rt::Value& pack : normalGoldPacks.items())
         if (isSale(pack)) updateMapForSale(pack);
 }
 

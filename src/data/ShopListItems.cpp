@@ -44,7 +44,7 @@ void ShopListItems::initList(const rt::Value& records) {
     items_.clear();
     gameBoosters_.clear();
     for (const rt::Value& record : records.items()) items_.push_back(std::make_shared<Booster>(record));
-    std::ranges::stable_sort(items_, {}, [](const Item& item) { return item->unlockLevel(); });
+    std::ranges::stable_sort(items_, {}, [](const Item& item) { return item->requiredLevel(); });
 }
 
 const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
@@ -74,7 +74,7 @@ ShopListItems::Item ShopListItems::getBoosterByName(std::string_view name) const
 }
 
 ShopListItems::Item ShopListItems::getBoosterByLevel(int level) const {
-    return findItem(items_, [level](const Item& item) { return item->unlockLevel() == level; });
+    return findItem(items_, [level](const Item& item) { return item->requiredLevel() == level; });
 }
 
 // Returns how many seconds after its purchase the item expires. In the special offer for the first purchase, this time can be
@@ -88,13 +88,13 @@ int ShopListItems::getBoosterTimeById(std::string_view id, bool firstBuy) const 
 
 bool ShopListItems::isBoosterUnlocked(std::string_view id) const {
     const Item item = getBoosterById(id);
-    return item && item->unlockLevel() <= Main::player.level();
+    return item && item->requiredLevel() <= Main::player.level();
 }
 
 std::vector<std::string> ShopListItems::getAvailableAmulets() const {
     std::vector<std::string> ids;
     for (const Item& amulet : getListGameAmulet())
-        if (amulet->unlockLevel() <= Main::player.level()) ids.push_back(amulet->id);
+        if (amulet->requiredLevel() <= Main::player.level()) ids.push_back(amulet->id);
     return ids;
 }
 

@@ -43,7 +43,7 @@ int initialSecondsLeft(int id) {
 
 struct TimeLeft {
     int amount;
-    std::string (*unitText)(int); // returns for example "days" for the amount 2
+    std::string (*unitName)(int); // returns for example "days" for the amount 2
 };
 
 // Converts a duration to the number and the unit that the player sees, for example 2 days.
@@ -116,7 +116,7 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     const int seconds = displayedSecondsLeft(id);
     if (seconds == 0) return {};
     const TimeLeft left = readableTimeLeft(seconds);
-    return left.unitText(left.amount);
+    return left.unitName(left.amount);
 }
 
 // Adds `amount` items of one kind to the player's items. `record` can contain more data about the item: when the player has

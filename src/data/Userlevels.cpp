@@ -23,7 +23,7 @@ rt::Value addEntry(rt::Value& list, int number) {
 
 void Userlevels::setLevels(const rt::Value& list) { passedLevels = list.isList() ? list : rt::Value::list(); }
 
-const rt::Value& Userlevels::list() { return passedLevels; }
+const rt::Value& Userlevels::wonLevels() { return passedLevels; }
 
 rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passedLevels); }
 

@@ -96,7 +96,7 @@ public:
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
-    int endCode() const { return typeEndGame_; } // -1 while the level is running
+    int outcome() const { return typeEndGame_; } // -1 while the level is running
     bool hasEnded() const { return typeEndGame_ >= 0; }
 
     std::string getDump() const;

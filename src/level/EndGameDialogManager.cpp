@@ -60,7 +60,7 @@ constexpr int lastLevelWithoutBeatFriendDialog = 10;
 // Data about the level that ended most recently.
 struct EndedLevel {
     std::shared_ptr<Game> gameData;
-    int code = -1; // one of the constants BubbleMain::END_GAME_...
+    int outcome = -1; // one of the constants BubbleMain::END_GAME_...
     int score = 0;
     bool hasExpiredCherryBomb = false;
     // True if the level was lost and the next dialog offers another attempt. In this case, endGameCallBack() ignores the server's
@@ -75,18 +75,18 @@ EndedLevel endedLevel;
 
 // The player who was logged in when reportLevelResult() was called. Not a part of `endedLevel`, because the server's response
 // can come after the next level has ended.
-struct ReportingPlayer {
+struct PlayerBeforeReport {
     std::string id;
     int oldPosition = 0; // the player's position on the map before the report
 };
-ReportingPlayer reportingPlayer;
+PlayerBeforeReport playerBeforeReport;
 
 rt::Owner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
 // Some quest progress only counts if the player wins the level. Applies all other progress, which counts even in a lost level.
 void applyQuestProgressOfLostLevel() { quests().SendQueue(); }
-bool wasLevelWon() { return endedLevel.code == BubbleMain::END_GAME_WIN; }
+bool wasLevelWon() { return endedLevel.outcome == BubbleMain::END_GAME_WIN; }
 std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // -- A won level
@@ -177,7 +177,7 @@ void showBossResults() {
     auto& results = BossLevelCompletedResultsDialog::getInstance();
     prepareResultsDialog(results); // the dialog will also announce new boosters and locations
     results.onComplete = &onShowEndGameComplete;
-    results.showAtEnd(endedLevel.code, endedLevel.gameData);
+    results.showAtEnd(endedLevel.outcome, endedLevel.gameData);
 
     // Give the player the achievement for this boss.
     unlockAchievement();
@@ -197,7 +197,7 @@ void showResults() {
         LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner); // show the dialog only once
         auto& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = &onShowEndGameComplete; // reports the win to the server when the player has seen the results
-        results.showAtEnd(endedLevel.code, endedLevel.gameData);
+        results.showAtEnd(endedLevel.outcome, endedLevel.gameData);
 
         // If the player has beaten a friend's score, a second dialog says so. It waits until the results dialog has closed.
         showBeatDialog();
@@ -258,7 +258,7 @@ void onLevelFailedLastChanceDialogClosed() {
 
 // Called when the player has lost a level with a boss. Offers extra moves with which the player can continue the level.
 void showBossLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.outcome == BubbleMain::END_GAME_NO_POSSIBLES) {
         // No swap is possible, so extra moves would not help. Only tell the player that the level is lost.
         RateDialogManager::incFail(); // counts the loss, which helps to find a good moment to ask for a rating
         auto& window = NoMoreCombinationsBossDialog::getInstance();
@@ -268,19 +268,19 @@ void showBossLoss() {
         // Offer extra moves. If the player does not take them, the dialog calls `onHideComplete`, and the level is lost.
         auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(endedLevel.code, endedLevel.gameData);
+        lastChance.showResults(endedLevel.outcome, endedLevel.gameData);
     }
 }
 
 // Called when the player has lost a level without a boss. Offers extra moves or extra time with which the player can continue the
 // level.
 void showLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.outcome == BubbleMain::END_GAME_NO_POSSIBLES) {
         // No swap is possible, so extra moves would not help. Report the loss to the server, and let the player try the level
         // again.
         RateDialogManager::incFail(); // counts the loss, which helps to find a good moment to ask for a rating
-        BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
-        Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code);
+        BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.outcome);
+        Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.outcome);
         RetryLevelDialog::getInstance().noPossibleMoves = true; // the dialog then explains why the level has ended
         EndGameDialogManager::showRetryDialog();
     } else {
@@ -288,7 +288,7 @@ void showLoss() {
         // lost.
         auto& lastChance = LevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &onLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(endedLevel.code, endedLevel.gameData);
+        lastChance.showResults(endedLevel.outcome, endedLevel.gameData);
     }
 }
 
@@ -310,7 +310,7 @@ void onMovedForwardOnMap() {
     // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
     // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, reportingPlayer.oldPosition)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, playerBeforeReport.oldPosition)) {
         CompleteCheckers::onFriendOvertaken();
         if (newPosition > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
@@ -322,7 +322,7 @@ void onMovedForwardOnMap() {
     PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", wonLevel.level}, {"stars", stars}}));
 
     // Winning a certain level unlocks the wheel of fortune. Publish this too.
-    if (reportingPlayer.oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+    if (playerBeforeReport.oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
         PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
 }
 
@@ -362,8 +362,8 @@ void EndGameDialogManager::saveWin() {
     UnreportedWin::setQuestProgress(quests().localStorage() ? questProgressOfWin(level) : rt::Value::list());
 }
 
-void EndGameDialogManager::showMissedUnlocks() {
-    const int level = UnreportedWin::takeUnseenWinLevel();
+void EndGameDialogManager::showUnseenUnlocks() {
+    const int level = UnreportedWin::takeLevelOfUnseenWin();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
     const bool hasCompletedLocation = LocationList::getInstance().locationEndingAt(level) != 0;
@@ -380,7 +380,7 @@ void EndGameDialogManager::showMapTutorialAfterFirstWin(int wonLevel) {
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool hasExpiredCherryBomb) {
     endedLevel = {}; // forgets the previous level
     endedLevel.gameData = std::move(gdata);
-    endedLevel.code = code;
+    endedLevel.outcome = code;
     endedLevel.score = endedLevel.gameData->score;
     endedLevel.hasExpiredCherryBomb = hasExpiredCherryBomb;
 
@@ -393,7 +393,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
-    Display::dispEvent(GuiEvent::END_GAME, endedLevel.code);
+    Display::dispEvent(GuiEvent::END_GAME, endedLevel.outcome);
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (wasLevelWon()) return LevelLoadingPanel::getInstance().show(&showDialogsOfResult, screenDelayFrames);
     showDialogsOfResult();
@@ -404,7 +404,7 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
     if (!endedLevel.gameData && BubbleMain::getInstance()) endedLevel.gameData = BubbleMain::getInstance()->gameState;
     endedLevel.offersRetry = true;
     BossLooseDialog& window = BossLooseDialog::getInstance();
-    window.game = endedLevel.gameData;
+    window.lostLevel = endedLevel.gameData;
     window.onComplete = &onShowFailGameComplete;
     window.show();
 }
@@ -420,7 +420,7 @@ void EndGameDialogManager::showRetryDialog() {
     if (endedLevel.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.onComplete = nullptr; // this callback reports the loss, which has already been reported here
-        window.game = endedLevel.gameData;
+        window.lostLevel = endedLevel.gameData;
         window.show();
     } else {
         RetryLevelDialog& window = RetryLevelDialog::getInstance();
@@ -433,15 +433,15 @@ void EndGameDialogManager::showRetryDialog() {
 void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     // Remember who has played, and where this player was on the map. endGameCallBack() needs both when the server responds.
-    reportingPlayer = {.id = currentPlayerId(), .oldPosition = Main::player.level()};
+    playerBeforeReport = {.id = currentPlayerId(), .oldPosition = Main::player.level()};
     announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
     // Report the result. If the player is a guest or offline, the result is only saved on this device. There is then no response
     // to wait for.
-    BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
+    BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.outcome);
     const bool isGuest = PellSocApi::isNO();
     endedLevel.awaitsResponse = !isGuest && NetworkChecker::isOnline();
-    Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code,
+    Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.outcome,
                         endedLevel.awaitsResponse ? OwnedCallback<>(&endGameCallBack) : nullptr);
 }
 
@@ -461,11 +461,11 @@ void EndGameDialogManager::endGameCallBack() {
 
     // The next steps update the map. Skip them if another player has logged in, or if the player has lost and may try the level
     // again.
-    const bool hasOtherPlayerLoggedIn = reportingPlayer.id != currentPlayerId();
+    const bool hasOtherPlayerLoggedIn = playerBeforeReport.id != currentPlayerId();
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
 
     // Show what the player has gained by the win.
-    if (reportingPlayer.oldPosition < Main::player.level()) onMovedForwardOnMap();
+    if (playerBeforeReport.oldPosition < Main::player.level()) onMovedForwardOnMap();
     offerWheelOfFortune(); // if the player has just unlocked the wheel
 
     // Start and complete quests that depend on the player's level.

@@ -22,7 +22,7 @@ public:
     static bool hasPendingResultsDialog();
     // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
     // is shown.
-    static void showMissedUnlocks();
+    static void showUnseenUnlocks();
     static void showMapTutorialAfterFirstWin(int wonLevel); // if `wonLevel` is 1, starts the tutorial about the map
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();

@@ -71,8 +71,8 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-int emptyRowsAtTop(const LevelData::TileMap& rows) { return int(std::ranges::find_if_not(rows, isEmpty) - rows.begin()); }
-int emptyRowsAtBottom(const LevelData::TileMap& rows) {
+int emptyLinesAtStart(const LevelData::TileMap& rows) { return int(std::ranges::find_if_not(rows, isEmpty) - rows.begin()); }
+int emptyLinesAtEnd(const LevelData::TileMap& rows) {
     return int(std::find_if_not(rows.rbegin(), rows.rend(), isEmpty) - rows.rbegin());
 }
 
@@ -104,16 +104,17 @@ Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
     // The edges of the field can be empty. Compare opposite edges, so that LevelLayout can centre the visible cells. For example,
     // `empty_row` is 2 if two more rows are empty at the top than at the bottom.
-    empty_row = emptyRowsAtTop(groundMap) - emptyRowsAtBottom(groundMap);
+    empty_row = emptyLinesAtStart(groundMap) - emptyLinesAtEnd(groundMap);
     const LevelData::TileMap columns = transposed(groundMap); // its rows are the columns of the field
-    empty_col = emptyRowsAtTop(columns) - emptyRowsAtBottom(columns);
+    empty_col = emptyLinesAtStart(columns) - emptyLinesAtEnd(columns);
 
     // Remember which plain vegetables can fall into the field during this level.
     for (const Chance& chance : elementsChances)
-        if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
+        if (BallType::isBaseType(chance.pieceCode)) enabledVegetableTypes_.push_back(chance.pieceCode);
 
     // Create the objects that add further pieces during the level, if the level needs them.
-    if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
+    if (hasIngredientGeneration())
+        ingredientsManager_ = std::make_shared<IngredientsManager>(ingredientSupplies, questRequirements);
     if (spawnConfig) spawnBugManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
 }
 
@@ -143,7 +144,7 @@ bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_st
 // level, for the statistics. `primeType`: code of the piece to collect. `target`: how many the player needs. `count`: how many
 // they have.
 void Game::updateElement(int primeType, int target, int count) {
-    const auto known = std::ranges::find(targets_, primeType, &TargetProgress::elementId);
+    const auto known = std::ranges::find(targets_, primeType, &TargetProgress::primeType);
     if (known != targets_.end())
         *known = {primeType, target, count};
     else
@@ -160,9 +161,9 @@ int Game::getLvlCompletePercentForStat() const {
 }
 
 int Game::getRandomBaseTypeFromEnabled() const {
-    if (enabledBaseTypes_.empty()) return -1;
-    const int index = rt::gameplayRandom().integerBelow(int(enabledBaseTypes_.size()));
-    return enabledBaseTypes_[std::size_t(index)];
+    if (enabledVegetableTypes_.empty()) return -1;
+    const int index = rt::gameplayRandom().integerBelow(int(enabledVegetableTypes_.size()));
+    return enabledVegetableTypes_[std::size_t(index)];
 }
 
 void Game::initSandWorm() {

@@ -67,17 +67,17 @@ public:
     SnowballMachine* getSnowballMachine() const { return snowballMachine_.get(); }
     SpiderManager* getSpidersManager() const { return spiderManager_.get(); }
     SnailManager* getSnailsManager() const { return snailManager_.get(); }
-    bool hasIngredientGeneration() const { return !ingredients.empty(); }
+    bool hasIngredientGeneration() const { return !ingredientSupplies.empty(); }
     bool hasSnails() const { return !snails.empty(); }
     void killSandWorm();
 
 private:
     struct TargetProgress {
-        int elementId, requiredCount, collectedCount;
+        int primeType, requiredCount, collectedCount;
     };
 
     rt::Value amulets_;
-    std::vector<int> enabledBaseTypes_;
+    std::vector<int> enabledVegetableTypes_;
     std::vector<TargetProgress> targets_;
     int timeLeft_ = 0;
     std::shared_ptr<IngredientsManager> ingredientsManager_;

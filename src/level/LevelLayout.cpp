@@ -14,8 +14,9 @@ namespace {
 constexpr double frameThickness = 8.5;     // in the coordinates of the field
 constexpr double panelSide = 650;          // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
-// Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
-constexpr double designedLongSide = 960, designedBoosterStart = 880;
+// Along the long side of the screen, the boosters begin at 11/12 (`boosterPositionInDesign` / `screenLongSideInDesign`) of the
+// length.
+constexpr double screenLongSideInDesign = 960, boosterPositionInDesign = 880;
 // Size of the score panel along the long side of the screen, in interface units.
 constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
 // The visible cells do not lie exactly in the middle of the free space, but at these distances from the middle.
@@ -44,23 +45,24 @@ int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
     const double height = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
     const double length = screen.hasPortraitFormat ? height : scorePanelWidth;
     // `scorePanelStart` is in interface units, but is not converted. All levels are laid out for this position.
-    return int(scorePanelStart + length * screen.pixelsPerUnit);
+    return int(scorePanelStart + length * screen.pixelsPerInterfaceUnit);
 }
 
 // Returns the start of the boosters on the long side of the screen, in device pixels.
 double startOfBoosters(const LevelLayout::Screen& screen) {
     const int screenLength = screen.hasPortraitFormat ? screen.pixelHeight : screen.pixelWidth;
-    return std::ceil(designedBoosterStart * (screenLength / designedLongSide));
+    return std::ceil(boosterPositionInDesign * (screenLength / screenLongSideInDesign));
 }
 
 // Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
 // panel and the boosters. `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
 double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
     const double middleOfFreeSpace = (endOfScorePanel(screen, scorePanelStart) + startOfBoosters(screen)) / 2;
-    const double fieldStartToMiddle = roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerUnit * scale);
+    const double fieldStartToMiddle =
+        roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerInterfaceUnit * scale);
     const double shiftToScorePanel = screen.hasPortraitFormat ? shiftUpOnPortraitScreen : shiftLeftOnLandscape;
     const int positionInPixels = int(middleOfFreeSpace - fieldStartToMiddle - shiftToScorePanel);
-    return positionInPixels / screen.pixelsPerUnit;
+    return positionInPixels / screen.pixelsPerInterfaceUnit;
 }
 
 // Returns the position of the field's upper left corner, in interface units. Centres the visible cells, because rows and columns
@@ -68,10 +70,10 @@ double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelSt
 rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::Level& level, double scale) {
     const rt::Point middle = middleOfVisibleCells(level); // in cells from the field's upper left corner
     if (screen.hasPortraitFormat)
-        return {positionOnShortSide(screen.widthInUnits, middle.x, scale),
+        return {positionOnShortSide(screen.widthInInterfaceUnits, middle.x, scale),
                 positionOnLongSide(screen, level.scorePanelPosition, middle.y, scale)};
     return {positionOnLongSide(screen, level.scorePanelPosition, middle.x, scale),
-            positionOnShortSide(screen.heightInUnits, middle.y, scale)};
+            positionOnShortSide(screen.heightInInterfaceUnits, middle.y, scale)};
 }
 
 } // namespace
@@ -80,7 +82,7 @@ rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     // The field fills the short side of the screen. But if the screen is nearly square, the field is smaller, so that the score
     // and the boosters fit beside it. For example, it fills 89 % of the short side on a 4:3 screen.
-    const double shortSide = screen.hasPortraitFormat ? screen.widthInUnits : screen.heightInUnits;
+    const double shortSide = screen.hasPortraitFormat ? screen.widthInInterfaceUnits : screen.heightInInterfaceUnits;
     const double fieldSide = screen.hasPortraitFormat ? level.fieldWidth : level.fieldHeight;
     const double filledShare = std::min(1.0, screen.fitScale); // `fitScale` is below 1 on such a screen
 

@@ -15,11 +15,11 @@ std::shared_ptr<LevelState>& currentState() {
 
 } // namespace
 
-void LevelPart::stopAndRelease() {
+void LevelPart::shutDown() {
     if (!isAlive()) return;
     stopCallbacks();
     removeAllListeners();
-    beforeRelease();
+    onShutDown();
     LevelState::current().releasePart(*this);
 }
 
@@ -36,7 +36,7 @@ void LevelState::reset() {
     while (!old->parts_.empty()) {
         const std::shared_ptr<LevelPart> part = std::move(old->parts_.back());
         old->parts_.pop_back();
-        part->stopAndRelease(); // ends the part's timers and listeners
+        part->shutDown(); // ends the part's timers and listeners
         rt::releaseLater(part);
     }
     rt::releaseLater(old);
@@ -60,9 +60,9 @@ std::size_t LevelState::newSlot() {
     return slots++;
 }
 
-void LevelState::setSinglePart(std::size_t slot, std::shared_ptr<LevelPart> part) {
-    singleParts_.resize(std::max(singleParts_.size(), slot + 1));
-    singleParts_[slot] = part;
+void LevelState::putPartInSlot(std::size_t slot, std::shared_ptr<LevelPart> part) {
+    partsByClass_.resize(std::max(partsByClass_.size(), slot + 1));
+    partsByClass_[slot] = part;
     addPart(std::move(part));
 }
 

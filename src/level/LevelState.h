@@ -13,11 +13,11 @@ class LevelPart : public rt::Dispatcher {
 public:
     // Ends the timers, tweens and listeners of this object. LevelState calls this function when the level ends; you can also call
     // it earlier. A second call has no effect.
-    void stopAndRelease();
+    void shutDown();
 
 protected:
-    // Called by stopAndRelease(). Override this function to undo changes that the object has made outside the level.
-    virtual void beforeRelease() {}
+    // Called by shutDown(). Override this function to undo changes that the object has made outside the level.
+    virtual void onShutDown() {}
 };
 
 // Owns all LevelPart objects of one level. Between two levels, an empty LevelState exists, so that current() always returns a
@@ -32,26 +32,26 @@ public:
 
     void addPart(std::shared_ptr<LevelPart> part);
     template <class Part>
-    Part& singlePart() { // see levelPart()
+    Part& partOfClass() { // see levelPart()
         static const std::size_t slot = newSlot();
-        if (!singlePartAt(slot)) setSinglePart(slot, std::make_shared<Part>());
-        return static_cast<Part&>(*singlePartAt(slot));
+        if (!partInSlot(slot)) putPartInSlot(slot, std::make_shared<Part>());
+        return static_cast<Part&>(*partInSlot(slot));
     }
 
 private:
     friend class LevelPart;
     static std::size_t newSlot();
-    LevelPart* singlePartAt(std::size_t slot) const { return slot < singleParts_.size() ? singleParts_[slot].get() : nullptr; }
-    void setSinglePart(std::size_t slot, std::shared_ptr<LevelPart> part);
+    LevelPart* partInSlot(std::size_t slot) const { return slot < partsByClass_.size() ? partsByClass_[slot].get() : nullptr; }
+    void putPartInSlot(std::size_t slot, std::shared_ptr<LevelPart> part);
     void releasePart(LevelPart& part);
 
-    std::vector<std::shared_ptr<LevelPart>> parts_, singleParts_;
+    std::vector<std::shared_ptr<LevelPart>> parts_, partsByClass_;
 };
 
 // Returns the level's only object of the class `Part`. Do not store the reference, because the next level has another object.
 template <class Part>
 Part& levelPart() {
-    return LevelState::current().singlePart<Part>();
+    return LevelState::current().partOfClass<Part>();
 }
 
 // Creates a new object of the class `Part`, which ends with the level. Use this function if a level can have several such

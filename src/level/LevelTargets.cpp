@@ -28,9 +28,9 @@ namespace {
 struct QuestRule {
     int type;
     const char* event;
-    const char* commonEvent; // an additional event for flasks of any colour; null for all other pieces
+    const char* anyFlaskEvent; // an additional event for flasks of any colour; null for all other pieces
 };
-constexpr QuestRule collectRules[] = {
+constexpr QuestRule questRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
     {BallType::FLASK_RED, QuestEvent::COLLECT_FLASK_RED, QuestEvent::COLLECT_FLASK},
     {BallType::SNAIL, QuestEvent::COLLECT_SNAIL, nullptr},
@@ -47,7 +47,7 @@ std::string describe(const rt::DisplayObject& object) {
 }
 
 // Called when a piece was collected. If it is a super vegetable or a bomb, counts it for the player's quests.
-void trackSpecialPiece(const BaseBall& piece) {
+void trackSpecialPieceForQuests(const BaseBall& piece) {
     const int subtype = piece.getSubType();
 
     // Some quests count these pieces in every level, others only in won levels. So each piece is reported with two events.
@@ -61,31 +61,31 @@ void trackSpecialPiece(const BaseBall& piece) {
     if (subtype == BallSubtype::T_BOMB) track(QuestEvent::T_BOMB, QuestEvent::COLLECT_T_BOMB);
 }
 
-void trackItem(int type, int amount) {
+void trackItemForQuests(int type, int amount) {
     quests().QueueTrackProgress(QuestEvent::ON_FIELD_ITEM, amount, type);
     GameCounters::addToCounter(GameCounters::BALL, amount, type);
 }
 
-void trackFlaskShard(const BaseBall& shard) {
+void trackFlaskShardsForQuests(const BaseBall& shard) {
     const bool isRed = shard.type == BallType::SHIVERS_RED;
     quests().queueTrackProgressWinLevel(isRed ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
     quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
 }
 
 // Reports the piece to the quests that count only pieces from won levels.
-void trackPieceForWonLevel(int type, int amount) {
-    const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
-    if (rule == std::end(collectRules)) return;
+void trackPieceForWonLevelQuests(int type, int amount) {
+    const auto rule = std::ranges::find(questRules, type, &QuestRule::type);
+    if (rule == std::end(questRules)) return;
     if (type == BallType::MINI_BASKET) amount = 1; // quests ignore the extra value of a mini basket
     quests().queueTrackProgressWinLevel(rule->event, amount);
-    if (rule->commonEvent) quests().queueTrackProgressWinLevel(rule->commonEvent, amount);
+    if (rule->anyFlaskEvent) quests().queueTrackProgressWinLevel(rule->anyFlaskEvent, amount);
 }
 
 } // namespace
 
 // Returns the code of the target for which the piece counts. For example, bugs on all kinds of vegetables have the same target.
 int LevelTargets::targetCodeOf(const BaseBall& piece) {
-    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode);
+    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode);
     return code ? code->targetCode : piece.type;
 }
 
@@ -134,12 +134,12 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 // Called when a collected item begins to fly to its counter or to the boss. The turn does not end until all these items have
 // arrived. When the item arrives, unregisterFlyingToCounterElement() is called.
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
-    const bool isAlreadyRegistered = isFlying(item.ref());
+    const bool isAlreadyRegistered = isFlying(item.weakRef());
     if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
 
     // Add the item to the list of flying items. It may have flown before, so remove it from the list of arrived items.
-    flyingItems_.push_back(item.ref());
-    std::erase(arrivedItems_, item.ref());
+    flyingItems_.push_back(item.weakRef());
+    std::erase(arrivedItems_, item.weakRef());
 
     // If the item disappears during its flight, the turn must no longer wait for it.
     item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &item] { endFlightIfRemoved(item); });
@@ -149,15 +149,15 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
 void LevelTargets::endFlightIfRemoved(rt::DisplayObject& item) {
     // Wait for a moment first, because an item also leaves the stage when it is moved to another layer, but then it comes back at
     // once.
-    rt::timers().afterMilliseconds(0, this, [this, &item, itemRef = item.ref()] {
+    rt::timers().afterMilliseconds(0, this, [this, &item, itemRef = item.weakRef()] {
         const bool isGone = !itemRef.isAlive() || !item.isOnStage();
         if (isGone && isFlying(itemRef)) markArrived(itemRef);
     });
 }
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& item) {
-    if (isFlying(item.ref())) return markArrived(item.ref());
-    const bool hasArrivedBefore = std::ranges::count(arrivedItems_, item.ref()) > 0;
+    if (isFlying(item.weakRef())) return markArrived(item.weakRef());
+    const bool hasArrivedBefore = std::ranges::count(arrivedItems_, item.weakRef()) > 0;
     Log::w(hasArrivedBefore ? "repeated removal element:" : "removal unregistered element:", describe(item));
 }
 
@@ -198,7 +198,7 @@ bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
 
 bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
     if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
-    return PieceCode::hasTrait(type, PieceCode::GAINS_EXTRA_VALUE) && isTarget(type);
+    return PieceCode::hasTrait(type, PieceCode::CAN_COUNT_AS_SEVERAL) && isTarget(type);
 }
 
 bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
@@ -225,14 +225,14 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBrokenFlask = piece.isShivers(); // "shivers" are the shards of a flask
     if (isBrokenFlask) return addBrokenFlask(piece);
     const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates the special pieces
-    if (!isBonusRound) trackSpecialPiece(piece);
+    if (!isBonusRound) trackSpecialPieceForQuests(piece);
     const int type = targetCodeOf(piece);
     if (isTarget(type)) addCollectedTarget(piece, type);
 }
 
 // Counts the flask only for the player's quests. For the level's targets, it was already counted when it broke.
 void LevelTargets::addBrokenFlask(BaseBall& shards) {
-    trackFlaskShard(shards);
+    trackFlaskShardsForQuests(shards);
     unregisterFlyingToCounterElement(shards); // the turn no longer waits for the shards
 }
 
@@ -249,27 +249,27 @@ void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
     unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
 
     // Count the piece for the quests, also if it is an opened box.
-    trackCollectedPiece(piece, type, amount);               // for quests that count every piece, even in a lost level
-    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count won levels
+    trackCollectedPieceForQuests(piece, type, amount);            // for quests that count every piece, even in a lost level
+    if (!isBonusRound) trackPieceForWonLevelQuests(type, amount); // for quests that only count won levels
 }
 
-void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
+void LevelTargets::trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount) {
     if (piece.isCherryBomb())
         quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
     else
-        trackItem(type, amount);
+        trackItemForQuests(type, amount);
 }
 
 void LevelTargets::addCollectedBug() {
     addCollectedCount(getQuestBallKey(BallType::BUG_PEPPER), 1);
-    trackItem(BallType::BUG_PEPPER, 1);
+    trackItemForQuests(BallType::BUG_PEPPER, 1);
 }
 
 void LevelTargets::addCollectedIngredient(BaseBall& piece) {
     Log::add("Add collected ingredient :", piece.toString());
     addCollectedCount(getQuestBallKey(piece.type), 1);
     unregisterFlyingToCounterElement(piece);
-    trackItem(piece.type, 1);
+    trackItemForQuests(piece.type, 1);
 }
 
 // Called when a removed flower, cloud or glass has arrived at its counter. Counts it for the target of the level, and for the
@@ -303,7 +303,7 @@ void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
         if (supply) supply->addIngredientCollected(piece.type);
     }
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
-    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode), 1);
+    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode), 1);
 }
 
 // Counts the shards of a broken flask ("shivers") as one collected item.

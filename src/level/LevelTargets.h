@@ -78,7 +78,7 @@ public:
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // adds `points` to Game::score
     // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
-    static void trackCollectedPiece(const BaseBall& piece, int type, int amount);
+    static void trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount);
 
 private:
     void rememberPieceOf(const RequiredItemVO& target);

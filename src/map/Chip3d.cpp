@@ -14,7 +14,7 @@
 namespace hollyfen {
 
 Chip3d::Chip3d(const MapLevel& button, rt::Sprite& calls)
-    : level_(button.numberLevel()), gameType_(button.typeLevel()), helpCallLayer_(calls) {
+    : level_(button.numberLevel()), gameType_(button.typeLevel()), speechBubbleLayer_(calls) {
     setName("chip_" + button.name());
     setPosition(button.x(), button.y());
     Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
@@ -38,14 +38,14 @@ void Chip3d::hideFriends() { setVisible(false); }
 void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
     // Put the new picture behind the others, slightly further down and to the left. It is also more transparent than the others.
     const int picturesInFront = childCount();
-    const auto picture = rt::make<FriendMapIcon>(user, helpCallLayer_);
+    const auto picture = rt::make<FriendMapIcon>(user, speechBubbleLayer_);
     picture->setScale(0.7);
     picture->setPosition(28 - 20 * picturesInFront, 28 + 20 * picturesInFront);
     picture->setAlpha(1 - 0.3 * picturesInFront);
     addAt(picture, 0);
 
     // If the friend is stuck on this level, the player can help. This is only possible on Facebook.
-    if (user->isStuck && PellSocApi::isFb()) letPlayerHelp(*picture);
+    if (user->isStuckOnLevel && PellSocApi::isFb()) letPlayerHelp(*picture);
 }
 
 // -- friends who are stuck on this level
@@ -55,7 +55,8 @@ void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
     stuckFriend.setState(FriendMapIcon::JAMMED); // "jammed" means the same as "stuck"
     stuckFriends_.push_back(&stuckFriend);
     stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
-        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.helpCallParts(); // the spider's web and the speech bubble
+        const std::vector<rt::DisplayPtr> fadingObjects =
+            stuckFriend.webAndSpeechBubble(); // the spider's web and the speech bubble
         StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects);
     });
 }
@@ -78,7 +79,7 @@ void Chip3d::updateJammedFriends() {
         const bool isStillStuck =
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
         if (isStillStuck) {
-            picture->repeatHelpCall(); // shows the speech bubble again
+            picture->askForHelpAgain(); // shows the speech bubble again
             Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
         } else {
             picture->setState(FriendMapIcon::NOT_JAMMED); // hides the speech bubble

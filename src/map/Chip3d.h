@@ -30,7 +30,7 @@ private:
 
     int level_;
     std::string gameType_;
-    rt::Sprite& helpCallLayer_;
+    rt::Sprite& speechBubbleLayer_;
     SocApiUsers friends_;
     // Pictures of the friends who are stuck. A picture is removed from this list when the player has helped the friend.
     std::vector<FriendMapIcon*> stuckFriends_;

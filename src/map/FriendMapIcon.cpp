@@ -33,7 +33,7 @@ void FriendMapIcon::onCreated() {
 
     // The speech bubble must lie in front of all friends' pictures. So take it out of this picture, and put it into a holder in
     // the map's front layer.
-    bubbleHolder_ = frontLayer_.add(rt::make<rt::Sprite>());
+    bubbleHolder_ = speechBubbleLayer_.add(rt::make<rt::Sprite>());
     bubbleHolder_->setName("call_" + uid());
     bubbleHolder_->add(speechBubble_->sharedPointer());
 
@@ -71,24 +71,24 @@ void FriendMapIcon::setState(State state) {
 
     // Stop the speech bubble of the previous state.
     rt::timers().cancel(blinkTimer_);
-    off(FRAME, this, &FriendMapIcon::placeHelpCall);
+    off(FRAME, this, &FriendMapIcon::placeSpeechBubble);
 
     if (isStuck) {
         createHelpText();
 
         // The speech bubble is not a child of this picture. So place it again in each frame, because the map can move.
-        placeHelpCall();
-        on(FRAME, this, &FriendMapIcon::placeHelpCall);
+        placeSpeechBubble();
+        on(FRAME, this, &FriendMapIcon::placeSpeechBubble);
 
         // Every five seconds, show the speech bubble or hide it again.
         blinkTimer_ =
-            rt::timers().everyMilliseconds(blinkPeriod, this, [this] { setHelpCallVisible(!speechBubble_->isVisible()); });
+            rt::timers().everyMilliseconds(blinkPeriod, this, [this] { setSpeechBubbleVisible(!speechBubble_->isVisible()); });
     }
-    setHelpCallVisible(isStuck);
+    setSpeechBubbleVisible(isStuck);
 }
 
 // A friend who is stuck on a level asks for help in a speech bubble on the map. Creates the text field in this bubble.
-// setHelpCallVisible() later writes the text into it.
+// setSpeechBubbleVisible() later writes the text into it.
 void FriendMapIcon::createHelpText() {
     if (helpTxt_) helpTxt_->dispose(); // from the friend's previous call for help
     helpTxt_ = bubbleHolder_->add(rt::make<TextFieldUni>(100, 24));
@@ -103,10 +103,10 @@ void FriendMapIcon::createHelpText() {
 
 // A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
 // friend's picture when the map moves.
-void FriendMapIcon::placeHelpCall() {
+void FriendMapIcon::placeSpeechBubble() {
     // The speech bubble is not in this picture, but in a holder in front of it. Put the holder exactly over this picture. The
     // bubble can then be placed as if it was in the picture.
-    bubbleHolder_->setMatrix(matrixTo(frontLayer_));
+    bubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_));
 
     // Hide the speech bubble if the friend's picture is not on the screen.
     const double pictureXOnScreen = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the picture
@@ -122,14 +122,14 @@ void FriendMapIcon::placeHelpCall() {
     helpTxt_->setPosition(place.x, place.y); // the text is never upside down
 }
 
-void FriendMapIcon::setHelpCallVisible(bool isVisible) {
+void FriendMapIcon::setSpeechBubbleVisible(bool isVisible) {
     speechBubble_->setVisible(isVisible);
     if (!helpTxt_) return;
     helpTxt_->setVisible(isVisible);
     helpTxt_->setText(LangManager::get("jammed_help_me"));
 }
 
-std::vector<rt::DisplayPtr> FriendMapIcon::helpCallParts() const {
+std::vector<rt::DisplayPtr> FriendMapIcon::webAndSpeechBubble() const {
     return {spiderWeb_->sharedPointer(), speechBubble_->sharedPointer(), helpTxt_};
 }
 

@@ -15,16 +15,16 @@ public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
     // `calls`: layer for the speech bubbles, in front of all friends' pictures
-    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), frontLayer_(calls) {}
+    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), speechBubbleLayer_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
     // Lets a stuck friend ask for help again. The speech bubble blinks, and becomes visible at once.
-    void repeatHelpCall() {
+    void askForHelpAgain() {
         setState(NOT_JAMMED); // ends the previous call for help
         setState(JAMMED);
     }
     // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
-    std::vector<rt::DisplayPtr> helpCallParts() const;
+    std::vector<rt::DisplayPtr> webAndSpeechBubble() const;
     void dispose() override;
 
 protected:
@@ -33,14 +33,14 @@ protected:
 
 private:
     void createHelpText();
-    void placeHelpCall();
-    void setHelpCallVisible(bool isVisible);
+    void placeSpeechBubble();
+    void setSpeechBubbleVisible(bool isVisible);
     void onTouch(rt::TouchEvent& event);
 
     SocApiUserPtr friend_;
-    rt::Sprite& frontLayer_;     // the map's layer in front of all friends' pictures; contains `bubbleHolder_`
-    rt::SpritePtr bubbleHolder_; // contains the speech bubble and its text
-    State state_ = JAMMED;       // the initial state is JAMMED, because the layout shows the friend in a spider's web
+    rt::Sprite& speechBubbleLayer_; // the map's layer in front of all friends' pictures; contains `bubbleHolder_`
+    rt::SpritePtr bubbleHolder_;    // contains the speech bubble and its text
+    State state_ = JAMMED;          // the initial state is JAMMED, because the layout shows the friend in a spider's web
     rt::DisplayObject *spiderWeb_ = nullptr, *speechBubble_ = nullptr;
     rt::Point speechBubblePosition_; // in the layout
     double speechBubbleLeft_ = 0;    // left edge of the speech bubble in the layout

@@ -51,13 +51,13 @@ protected:
     Container *panelLife_ = nullptr, *panelSeeds_ = nullptr;
 
 private:
-    // NOT_WHILE_LOADING: the button does not react while the loading screen is shown, or while a level's window is opening or
+    // REACTS_UNLESS_LOADING: the button does not react while the loading screen is shown, or while a level's window is opening or
     // open.
-    enum Reaction { ALWAYS, NOT_WHILE_LOADING };
+    enum TapCondition { REACTS_ALWAYS, REACTS_UNLESS_LOADING };
     struct ButtonAction {
         Button& button;
         void (MainPanel::*handler)();
-        Reaction reaction;
+        TapCondition tapCondition;
     };
 
     void onUserUpdated();
@@ -73,15 +73,15 @@ private:
 
     std::vector<ButtonAction> buttonActions();
     void setButtonsTouchable(bool isTouchable);
-    void onAddLives();
-    void onAddGold();
-    void onShop();
-    void onWheel();
-    void onSale();
-    void onMinesweeper();
-    void onMail();
-    void onSettings();
-    void onGameServices();
+    void openLivesDialog();
+    void openGoldShop();
+    void openShop();
+    void openWheelOfFortune();
+    void openSaleDialog();
+    void openMinesweeper();
+    void openMailDialog();
+    void toggleSettingsPanel();
+    void toggleGameServicesPanel();
 
     rt::Text* tfLives_ = nullptr;
     bool hasShownCounters_ = false; // true if the panel has already shown the numbers of lives and gold

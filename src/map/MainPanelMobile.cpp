@@ -34,7 +34,7 @@ constexpr EdgeAnchors::Rule childAlign[] = {
 };
 // The buttons above the shop button, from bottom to top.
 constexpr const char* buttonsAboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
-constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
+constexpr int buttonGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumnScale = 0.8; // scale of the shop button and the buttons above it in landscape orientation
 constexpr double landscapeQuestsY = 100, questsMoveSeconds = 0.3, threeQuestsHeight = 635;
 
@@ -198,7 +198,7 @@ void MainPanelMobile::updateActionButtons() {
         button.setX(shop.x());
         if (!button.isVisible()) continue;
         button.setScale(scale);
-        y = std::trunc(y - heightWithoutAnimation(button) - columnGap);
+        y = std::trunc(y - heightWithoutAnimation(button) - buttonGap);
         button.setY(y);
     }
 }

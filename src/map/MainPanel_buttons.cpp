@@ -35,19 +35,19 @@ void openWheelDialog(const rt::Value& answer) {
 
 } // namespace
 
-// Returns all buttons of this panel, and the function that each button calls. NOT_WHILE_LOADING means that the button does not
-// react while a level is loading or a level's window is open.
+// Returns all buttons of this panel, and the function that each button calls. REACTS_UNLESS_LOADING means that the button does
+// not react while a level is loading or a level's window is open.
 std::vector<MainPanel::ButtonAction> MainPanel::buttonActions() {
     return {
-        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, NOT_WHILE_LOADING}, // buys lives
-        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, NOT_WHILE_LOADING}, // buys gold
-        {getChild<Button>("btnShop"), &MainPanel::onShop, NOT_WHILE_LOADING},
-        {getChild<Button>("btnWheel"), &MainPanel::onWheel, NOT_WHILE_LOADING}, // the wheel of fortune
-        {getChild<Button>("sale_btn"), &MainPanel::onSale, NOT_WHILE_LOADING},  // the special offer
-        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, ALWAYS},     // a mini-game
-        {getChild<Button>("btnMail"), &MainPanel::onMail, NOT_WHILE_LOADING},
-        {getChild<Button>("btnSettings"), &MainPanel::onSettings, NOT_WHILE_LOADING},
-        {getChild<Button>("btnGPlay"), &MainPanel::onGameServices, ALWAYS},
+        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::openLivesDialog, REACTS_UNLESS_LOADING}, // buys lives
+        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::openGoldShop, REACTS_UNLESS_LOADING},   // buys gold
+        {getChild<Button>("btnShop"), &MainPanel::openShop, REACTS_UNLESS_LOADING},
+        {getChild<Button>("btnWheel"), &MainPanel::openWheelOfFortune, REACTS_UNLESS_LOADING}, // the wheel of fortune
+        {getChild<Button>("sale_btn"), &MainPanel::openSaleDialog, REACTS_UNLESS_LOADING},     // the special offer
+        {getChild<Button>("mines_btn"), &MainPanel::openMinesweeper, REACTS_ALWAYS},           // a mini-game
+        {getChild<Button>("btnMail"), &MainPanel::openMailDialog, REACTS_UNLESS_LOADING},
+        {getChild<Button>("btnSettings"), &MainPanel::toggleSettingsPanel, REACTS_UNLESS_LOADING},
+        {getChild<Button>("btnGPlay"), &MainPanel::toggleGameServicesPanel, REACTS_ALWAYS},
     };
 }
 
@@ -58,8 +58,8 @@ void MainPanel::addListenerFromBtn() {
         action.button.on(Button::TRIGGERED, this, [this, action] {
             // Some buttons do not react while a level is loading or a level's window is open.
             const bool isLoading = LevelLoadingPanel::onScreen || Map::IS_LEVEL_INFO_SHOWN;
-            if (isLoading && action.reaction == NOT_WHILE_LOADING) return;
-            (this->*action.handler)(); // for example onShop()
+            if (isLoading && action.tapCondition == REACTS_UNLESS_LOADING) return;
+            (this->*action.handler)(); // for example openShop()
         });
 }
 
@@ -73,14 +73,14 @@ void MainPanel::setButtonsTouchable(bool isTouchable) {
         if (action.button.parent() == this) action.button.setTouchable(isTouchable);
 }
 
-void MainPanel::onAddLives() {
-    if (Main::player.life < Main::player.max_life) NoMoreLivesDialog::getInstance().show();
+void MainPanel::openLivesDialog() {
+    if (Main::player.lives < Main::player.max_life) NoMoreLivesDialog::getInstance().show();
 }
 
-void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
+void MainPanel::openGoldShop() { BuySeedsPopup::instance().show(); }
 
 // Called when the player taps the shop button on the map. Shows a spinner, and opens the shop a moment later.
-void MainPanel::onShop() {
+void MainPanel::openShop() {
     // Until the shop opens, this flag keeps the map from opening a level.
     isShowingPopup = true;
 
@@ -99,28 +99,28 @@ void MainPanel::onShop() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/from_map");
 }
 
-void MainPanel::onWheel() {
+void MainPanel::openWheelOfFortune() {
     const auto loadWheel = [this](bool isOnline) {
         if (isOnline) Connection::getWheelData({this, openWheelDialog});
     };
     NetworkChecker::getInstance().checkNetwork({this, loadWheel}, /*showToast=*/true);
 }
 
-void MainPanel::onSale() { SeedsSaleDialog::getInstance().show(); }
+void MainPanel::openSaleDialog() { SeedsSaleDialog::getInstance().show(); }
 
-void MainPanel::onMinesweeper() {
+void MainPanel::openMinesweeper() {
     if (HelperHF::onScreen || !NetworkChecker::getInstance().networkAvailable()) return;
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
     Connection::getTopMinerGame(&MinerDialog::open);
 }
 
-void MainPanel::onMail() { MailDialog::getInstance().show(); }
+void MainPanel::openMailDialog() { MailDialog::getInstance().show(); }
 
-void MainPanel::onSettings() {
+void MainPanel::toggleSettingsPanel() {
     addMissingSlideOutPanels();
     Main::settingsPanelInstance->toggle();
 }
 
-void MainPanel::onGameServices() { Main::gpgPanelInstance->toggle(); }
+void MainPanel::toggleGameServicesPanel() { Main::gpgPanelInstance->toggle(); }
 
 } // namespace hollyfen

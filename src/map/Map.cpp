@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 // From this location on, the positions of the level buttons are in the layout's child "levels_mob" instead of "levels".
-constexpr int firstLocationWithMobilePositions = 3;
+constexpr int firstLocationWithMobileLayout = 3;
 constexpr int pulseRingCount = 3;
 constexpr double pulseSeconds = 2.4;
 // Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
@@ -63,7 +63,7 @@ rt::LayoutPtr loadLocationLayout(int location) {
 // several levels. `place`: the level's number in the location, from 1. `level`: the level's number on the whole map
 rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int level) {
     // The layouts of the newer locations have special button positions for mobile devices.
-    if (location >= firstLocationWithMobilePositions) {
+    if (location >= firstLocationWithMobileLayout) {
         if (const auto position = buttonPositionIn(layout, "levels_mob", place)) return *position;
         Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, level - 1));
     }
@@ -160,8 +160,8 @@ void Map::buildLayers() {
     lvlShines = addLayer(*mapLvls_, "lvlShines");
     lvlNums = addLayer(*mapLvls_, "lvlNums");
     lvlStars = addLayer(*mapLvls_, "lvlStars");
-    mapChips_ = addLayer(*this, "mapChips");      // the pictures of the player and the friends
-    helpCallLayer_ = addLayer(*this, "mapCalls"); // the speech bubbles in which friends ask for help
+    mapChips_ = addLayer(*this, "mapChips");          // the pictures of the player and the friends
+    speechBubbleLayer_ = addLayer(*this, "mapCalls"); // the speech bubbles in which friends ask for help
 
     // These layers ignore touches. So they do not cover the level buttons, which are in `lvlBacks`.
     for (const auto& layer : {mapBG_, levelPulseContainer_, lvlIcons, lvlShines, lvlNums, lvlStars}) layer->setTouchable(false);
@@ -233,7 +233,7 @@ void Map::unloadData() {
     // Take the level buttons off the map, but keep the button objects.
     for (const auto& button : levelButtons_) {
         button->removeFromMap();
-        setListeningTo(*button, false);
+        setButtonReactsToTaps(*button, false);
     }
     maxActiveLevel_ = 0; // no level is near the screen now
 
@@ -243,7 +243,7 @@ void Map::unloadData() {
     drag_.reset();
 
     // Stop the player's marker if it is walking to the next level. This level must not open automatically any more.
-    if (walkOwner_) endWalk();
+    if (currentWalk_) endWalk();
     cancelAutomaticLevelOpening();
     hasWalkBegun_ = false;
 
@@ -262,7 +262,7 @@ void Map::dispose() {
     for (const auto& button : levelButtons_) button->dispose();
 
     // Stop everything that moves: the player's marker, the decorations and the endless animations.
-    walkOwner_.reset(); // also cancels the callbacks of the marker's walk
+    currentWalk_.reset(); // also cancels the callbacks of the marker's walk
     removeAllDecorations();
     animationClock().removeAll();
 
@@ -345,8 +345,8 @@ std::shared_ptr<rt::FrameClip> Map::createShine() {
 void Map::addlvlShineToCurrentLevel(MapLevel* button) {
     if (!button) return;
     if (!currentLevelShine_) currentLevelShine_ = createShine();
-    if (!button->shineHolder) button->update(); // creates the `shineHolder` if the player has reached this level
-    if (button->shineHolder) button->showShine(currentLevelShine_, currentLevelShineSeconds);
+    if (!button->shineContainer) button->update(); // creates the `shineContainer` if the player has reached this level
+    if (button->shineContainer) button->showShine(currentLevelShine_, currentLevelShineSeconds);
 }
 
 // -- pausing while a window is open

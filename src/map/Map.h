@@ -104,7 +104,7 @@ public:
     // `opensLevelAfterWalk`: true to open the level's window when the marker has walked to the next level
     void initAvatars(bool opensLevelAfterWalk = true);
     void onFriendsLoaded();
-    void buildFriendChips(); // creates all friends' pictures again, each at the friend's current level
+    void buildFriendPictures(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
     // Moves the marker to the highest level that the player has unlocked, and scrolls to the level that the player has selected
@@ -152,24 +152,24 @@ private:
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
-    void countDragFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
+    void countTouchFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
     void startDrag(int touchId);
     void endDrag();
     bool isDragged() const { return drag_ && drag_->frames >= MIN_DRAGSTATE_FRAMES; }
 
-    void setListeningTo(MapLevel& button, bool isListening);
-    void onLevelTriggeredHandler(rt::Event& event);
+    void setButtonReactsToTaps(MapLevel& button, bool isListening);
+    void onLevelTapped(rt::Event& event);
     void onLevelTouch(rt::TouchEvent& event);
-    void showTouchShine(MapLevel& button);
-    void fadeTouchShine(const MapLevel& button);
+    void showTouchedLevelShine(MapLevel& button);
+    void fadeTouchedLevelShine(const MapLevel& button);
     void startCurrentLevel();
     void openPlayersLevel();
     void startLevelWhenWindowsAreClosed();
-    void cancelAutomaticLevelOpening() { levelOpeningOwner_.reset(); }
+    void cancelAutomaticLevelOpening() { automaticLevelOpening_.reset(); }
 
     void listenToFriendUpdates();
     void onMarkerTouch(rt::TouchEvent& event);
-    void updateFriendChips();
+    void updateFriendPictures();
     void updateJammedFriends();
     void meGo(MapLevel& button, bool instant);
     void walkToCurLevel();
@@ -183,12 +183,12 @@ private:
     bool frozen_ = false;
     int previousPlayerLevel_ = 0; // the player's level when updateMap() was last called
 
-    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, helpCallLayer_;
+    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, speechBubbleLayer_;
     std::vector<std::shared_ptr<MapLevel>> levelButtons_; // index 0 is level 1
     std::shared_ptr<MapClouds> clouds_;
     // The beams of light on the button of the player's level and on the button that the player touches.
-    std::shared_ptr<rt::FrameClip> currentLevelShine_, touchShine_;
-    bool isTouchShineFading_ = false;
+    std::shared_ptr<rt::FrameClip> currentLevelShine_, touchedLevelShine_;
+    bool isTouchedLevelShineFading_ = false;
 
     rt::Point scrollTarget_;
     ScrollBounds scrollBounds_;
@@ -197,11 +197,11 @@ private:
     std::optional<Drag> drag_;
 
     std::shared_ptr<MapMarker> marker_;
-    std::vector<std::shared_ptr<Chip3d>> friendChips_;
-    bool hasWalkBegun_ = false;          // since the player entered the map; stays true when the marker has arrived
-    std::optional<rt::Owner> walkOwner_; // owns the timers and callbacks of the marker's current walk
+    std::vector<std::shared_ptr<Chip3d>> friendPictures_;
+    bool hasWalkBegun_ = false;            // since the player entered the map; stays true when the marker has arrived
+    std::optional<rt::Owner> currentWalk_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
-    std::optional<rt::Owner> levelOpeningOwner_; // owns the timer that opens the next level when all windows have been closed
+    std::optional<rt::Owner> automaticLevelOpening_; // owns the timer that opens the next level when all windows have been closed
 };
 
 } // namespace hollyfen

@@ -62,9 +62,10 @@ std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutCh
 
     // A swing is an endless animation of one property to an end value and back. This function reads the swing's duration and end
     // value. It returns an empty value if the attribute `flag` is not true.
-    const auto readSwing = [&attributes](const char* flag, const char* seconds, const char* endValue) -> std::optional<Swing> {
+    const auto readSwing = [&attributes](const char* flag, const char* seconds,
+                                         const char* endValue) -> std::optional<SwingAnimation> {
         if (!attributes[flag].boolean()) return std::nullopt;
-        return Swing{attributes[seconds].number(1), attributes[endValue].number()};
+        return SwingAnimation{attributes[seconds].number(1), attributes[endValue].number()};
     };
 
     // Read the animations. A decoration can have several.
@@ -89,7 +90,7 @@ void MapAnimElement::applyLook(rt::Picture& picture) const {
 // Starts the endless animations of a decoration on the map. Each animation changes one property of the picture, for example its x
 // position, and then changes it back.
 void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
-    const auto startEndlessTween = [&](const Swing& swing) -> rt::Tween& {
+    const auto startEndlessTween = [&](const SwingAnimation& swing) -> rt::Tween& {
         return clock.tween(&picture, swing.seconds, tweenTransitions).repeatForever().alternateDirection();
     };
 

@@ -17,7 +17,7 @@ namespace hollyfen {
 // "animation_in_location_N" contains the decorations of location N.
 struct MapAnimElement {
     // An endless animation of one property from its start value to `endValue` and back.
-    struct Swing {
+    struct SwingAnimation {
         double seconds; // duration of the animation in one direction
         double endValue;
     };
@@ -36,9 +36,9 @@ struct MapAnimElement {
     double hAlign = 0, vAlign = 0; // position of the pivot, as a fraction of the picture's width and height
     double startScaleX = 1, startScaleY = 1, startAlpha = 1;
     rt::Ease tweenTransitions = rt::Ease::Linear;
-    std::optional<Swing> tweenAlpha, tweenScaleY;
-    std::optional<Swing> tweenX, tweenY; // for these two animations, `endValue` is the distance from the start position
-    double tweenDelay = 0;               // delay of `tweenAlpha` in seconds; the other animations start immediately
+    std::optional<SwingAnimation> tweenAlpha, tweenScaleY;
+    std::optional<SwingAnimation> tweenX, tweenY; // for these two animations, `endValue` is the distance from the start position
+    double tweenDelay = 0;                        // delay of `tweenAlpha` in seconds; the other animations start immediately
 };
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ constexpr double scaleOfLocations = Map::locationHeight / Map::mapSize.height;
 constexpr double overhang = 40; // in pixels; how far the clouds extend beyond a location on each side
 constexpr double enlargement = (pictureWidth + 2 * overhang) / pictureWidth;
 constexpr double swayDistance = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
-constexpr double smallestMovement = 0.25;            // in pixels, see setX()
+constexpr double movementStep = 0.25;                // in pixels, see setX()
 
 } // namespace
 
@@ -40,8 +40,8 @@ void MapClouds::onCreated() {
 void MapClouds::setX(double x) {
     const double middle = Dim::W_S / 2.0;
     const double pixelsPerUnit = Root3d::instance ? Root3d::instance->scaleX() : 1;
-    const double steps = std::trunc((x - middle) * pixelsPerUnit / smallestMovement);
-    Picture::setX(middle + steps * smallestMovement / pixelsPerUnit);
+    const double steps = std::trunc((x - middle) * pixelsPerUnit / movementStep);
+    Picture::setX(middle + steps * movementStep / pixelsPerUnit);
 }
 
 // Called when the clouds are created, and when the size of the screen changes. Moves the clouds to the middle of the screen. From
@@ -58,6 +58,6 @@ void MapClouds::centre() {
         .alternateDirection();
 }
 
-bool MapClouds::needsCentring() const { return std::abs(x() - Dim::W_S / 2.0) > swayDistance + smallestMovement; }
+bool MapClouds::needsCentring() const { return std::abs(x() - Dim::W_S / 2.0) > swayDistance + movementStep; }
 
 } // namespace hollyfen

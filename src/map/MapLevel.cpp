@@ -18,12 +18,12 @@ namespace {
 
 struct Icons {
     std::string_view levelType;
-    const char *current, *passed, *locked;
+    const char *forCurrentLevel, *forPassedLevel, *forLockedLevel;
 };
-constexpr std::string_view hardLevelType = "tobrel"; // how the levels' data and the pictures name a hard level
+constexpr std::string_view hardLevelKey = "tobrel"; // how the levels' data and the pictures name a hard level
 constexpr Icons icons[] = {
     {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
-    {hardLevelType, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
+    {hardLevelKey, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
     {Game::ON_TIME, "timel_unlock", "time_select", "time_lock"},
     {Game::ON_INGRID, "ingred_unlock", "ingred_select", "ingred_lock"},
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
@@ -80,7 +80,7 @@ void MapLevel::onCreated() {
     // Read which icon the level needs.
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
-    hasHardLevelIcon_ = record[hardLevelType].integer() == 1;
+    hasHardLevelIcon_ = record[hardLevelKey].integer() == 1;
 
     // Prepare the button's picture.
     setName(std::to_string(level_)); // the number of the level; also shown on the button
@@ -104,7 +104,7 @@ bool MapLevel::isCurrent() const {
 // may have reached a new level. `instant`: true to show new stars without an animation
 void MapLevel::update(bool instant) {
     // If the player has reached this level, create a container for the beam of light that can shine on the button.
-    if (enabled && !shineHolder) createShineHolder();
+    if (enabled && !shineContainer) createShineContainer();
 
     // Update the button.
     showIcon();
@@ -119,10 +119,10 @@ void MapLevel::update(bool instant) {
     showHelpMarker();
 }
 
-void MapLevel::createShineHolder() {
-    shineHolder = rt::make<rt::Sprite>();
-    shineHolder->setPosition(x() + shineOffset.x, y() + shineOffset.y);
-    map_.lvlShines->addAt(shineHolder, 0);
+void MapLevel::createShineContainer() {
+    shineContainer = rt::make<rt::Sprite>();
+    shineContainer->setPosition(x() + shineOffset.x, y() + shineOffset.y);
+    map_.lvlShines->addAt(shineContainer, 0);
 }
 
 // Shows the button itself, which is the background of the icon. If removeFromMap() has removed the button, adds it to the map
@@ -145,10 +145,10 @@ void MapLevel::removeFromMap() {
     removeFromParent();
 
     // Take the beam of light out of its container before the container is destroyed. The map uses the beam again.
-    if (shineHolder) shineHolder->removeChildren();
+    if (shineContainer) shineContainer->removeChildren();
 
     // Destroy all other parts of the button.
-    disposePart(shineHolder);
+    disposePart(shineContainer);
     disposePart(numberText_);
     disposePart(icon_);
     disposePart(helpMarker_);
@@ -157,7 +157,7 @@ void MapLevel::removeFromMap() {
 
 void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds) {
     rt::Clock& clock = Map::animationClock();
-    shineHolder->add(beam);
+    shineContainer->add(beam);
     clock.add(*beam);
     clock.removeTweens(beam.get());
     beam->setAlpha(0);
@@ -168,10 +168,10 @@ void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fade
 
 const char* MapLevel::iconName() const {
     const bool isShownAsHard = hasHardLevelIcon_ && type_ != Game::ON_BOSS;
-    const auto iconSet = std::ranges::find(icons, isShownAsHard ? hardLevelType : type_, &Icons::levelType);
+    const auto iconSet = std::ranges::find(icons, isShownAsHard ? hardLevelKey : type_, &Icons::levelType);
     if (iconSet == std::end(icons)) return "normal_select";
-    if (isCurrent()) return iconSet->current;
-    return enabled ? iconSet->passed : iconSet->locked;
+    if (isCurrent()) return iconSet->forCurrentLevel;
+    return enabled ? iconSet->forPassedLevel : iconSet->forLockedLevel;
 }
 
 void MapLevel::showIcon() {

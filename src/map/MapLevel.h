@@ -24,7 +24,7 @@ public:
 
     bool enabled = false; // true if the player has reached the level; after a change, update() must be called
     // Container for a beam of light. Null while the level is far from the screen, or if the player has not reached the level.
-    rt::SpritePtr shineHolder;
+    rt::SpritePtr shineContainer;
 
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
@@ -42,7 +42,7 @@ protected:
     void onCreated() override;
 
 private:
-    void createShineHolder();
+    void createShineContainer();
     void showBackground();
     const char* iconName() const;
     void showIcon();

@@ -17,8 +17,8 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* PLAYER_PICTURE = "me"; // name of the player's picture in Root3dAsset::textures
-constexpr int photoTextureSide = 50;
-constexpr double photoSide = 60, vipStickerWidth = 32;
+constexpr int photoTextureSize = 50;
+constexpr double photoSize = 60, vipStickerWidth = 32;
 // Positions in `avatar_`, whose origin is the place of the player's picture in the marker's animation.
 constexpr rt::Point photoCentre{4, 5}, framePosition{-32, -32}, vipStickerPosition{3, -31};
 constexpr double frameScale = 0.8 * MapLevel::mobileScale;
@@ -27,8 +27,8 @@ constexpr double idleSeconds = 3;                // time without a touch after w
 constexpr int hopCount = 3;
 
 rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
-    const double scale = double(photoTextureSide) / std::max(1, std::min(photo.width(), photo.height()));
-    rt::Bitmap square(photoTextureSide, photoTextureSide);
+    const double scale = double(photoTextureSize) / std::max(1, std::min(photo.width(), photo.height()));
+    rt::Bitmap square(photoTextureSize, photoTextureSize);
     square.draw(photo, {scale, 0, 0, scale, 0, 0});
     return square;
 }
@@ -94,9 +94,9 @@ void MapMarker::showPicture() {
     // Create the player's picture: a photo in a frame.
     avatar_ = rt::make<rt::Sprite>();
     const auto photo = avatar_->add(rt::make<rt::Picture>(playerTexture->second));
-    photo->setWidth(photoSide);
-    photo->setHeight(photoSide);
-    photo->setPosition(photoCentre.x - photoSide / 2, photoCentre.y - photoSide / 2);
+    photo->setWidth(photoSize);
+    photo->setHeight(photoSize);
+    photo->setPosition(photoCentre.x - photoSize / 2, photoCentre.y - photoSize / 2);
     const auto frame = avatar_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "border_avatar_me")));
     frame->setPosition(framePosition.x, framePosition.y);
     frame->setScale(frameScale);

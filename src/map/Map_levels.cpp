@@ -27,11 +27,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr double touchShineSeconds = 0.4;
+constexpr double touchedLevelShineSeconds = 0.4;
 constexpr double windowCheckInterval = 100; // milliseconds
 // The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
 // open in the short pause between two other windows.
-constexpr int requiredChecksWithoutWindow = 7;
+constexpr int checksUntilLevelOpens = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
@@ -54,10 +54,10 @@ bool isPlayerBusy() {
 
 // Lets the map react to touches on a level's button. Called with `isListening` = true when the button is near the screen, and
 // otherwise with false.
-void Map::setListeningTo(MapLevel& button, bool isListening) {
+void Map::setButtonReactsToTaps(MapLevel& button, bool isListening) {
     if (isListening) {
-        button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler); // a tap opens the level
-        button.on(TOUCH, this, &Map::onLevelTouch);                          // shows a beam of light
+        button.on(MapLevel::TRIGGERED, this, &Map::onLevelTapped); // a tap opens the level
+        button.on(TOUCH, this, &Map::onLevelTouch);                // shows a beam of light
     } else {
         button.off(MapLevel::TRIGGERED, this);
         button.off(TOUCH, this);
@@ -65,7 +65,7 @@ void Map::setListeningTo(MapLevel& button, bool isListening) {
 }
 
 // Called when the player taps a level's button on the map. Opens the level's window.
-void Map::onLevelTriggeredHandler(rt::Event& event) {
+void Map::onLevelTapped(rt::Event& event) {
     // Ignore the tap if the player is scrolling the map, or if another screen is already opening.
     if (isDragged()) return;
     if (!Display::isMap())
@@ -87,32 +87,33 @@ void Map::onLevelTouch(rt::TouchEvent& event) {
     const bool canOpenLevel = !locked_ && !isDragged() && button.enabled;
     const bool isTouched = event.began() || event.moved();
     if (canOpenLevel && isTouched)
-        showTouchShine(button);
+        showTouchedLevelShine(button);
     else
-        fadeTouchShine(button);
+        fadeTouchedLevelShine(button);
 }
 
-void Map::showTouchShine(MapLevel& button) {
-    if (!touchShine_) touchShine_ = createShine();
-    const bool canShine = button.shineHolder && button.shineHolder->childCount() == 0; // one beam of light is enough
+void Map::showTouchedLevelShine(MapLevel& button) {
+    if (!touchedLevelShine_) touchedLevelShine_ = createShine();
+    const bool canShine = button.shineContainer && button.shineContainer->childCount() == 0; // one beam of light is enough
     if (!canShine) return;
-    isTouchShineFading_ = false;
-    button.showShine(touchShine_, touchShineSeconds);
+    isTouchedLevelShineFading_ = false;
+    button.showShine(touchedLevelShine_, touchedLevelShineSeconds);
 }
 
 // Called when the player does not touch the level's button any more. Fades out the beam of light on the button, and then removes
 // the beam.
-void Map::fadeTouchShine(const MapLevel& button) {
-    const bool isShineOnButton = touchShine_ && button.shineHolder && touchShine_->parent() == button.shineHolder.get();
-    if (!isShineOnButton || isTouchShineFading_) return;
+void Map::fadeTouchedLevelShine(const MapLevel& button) {
+    const bool isShineOnButton =
+        touchedLevelShine_ && button.shineContainer && touchedLevelShine_->parent() == button.shineContainer.get();
+    if (!isShineOnButton || isTouchedLevelShineFading_) return;
 
-    // If the player touches another button before the end, showTouchShine() moves the beam there and cancels the fading.
-    isTouchShineFading_ = true;
-    animationClock().removeTweens(touchShine_.get()); // the beam may still be fading in
-    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete(this, [this] {
-        isTouchShineFading_ = false;
-        animationClock().remove(*touchShine_); // stops the animation of the beam
-        touchShine_->removeFromParent();
+    // If the player touches another button before the end, showTouchedLevelShine() moves the beam there and cancels the fading.
+    isTouchedLevelShineFading_ = true;
+    animationClock().removeTweens(touchedLevelShine_.get()); // the beam may still be fading in
+    animationClock().tween(touchedLevelShine_.get(), touchedLevelShineSeconds).fadeTo(0).onComplete(this, [this] {
+        isTouchedLevelShineFading_ = false;
+        animationClock().remove(*touchedLevelShine_); // stops the animation of the beam
+        touchedLevelShine_->removeFromParent();
     });
 }
 
@@ -128,7 +129,7 @@ void Map::showLevelInfo(const std::string& level, bool force) {
     getInstance().cancelAutomaticLevelOpening();
 
     // A player without lives cannot play. Offer lives instead.
-    if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+    if (Main::player.lives < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
 
     // Do nothing if a level's window or the shop is already open or opening. Otherwise, set the flag for this level's window.
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
@@ -188,9 +189,9 @@ bool Map::isCovered() const {
 void Map::startLevelWhenWindowsAreClosed() {
     const auto check = [this, checksWithoutWindow = 0]() mutable {
         checksWithoutWindow = isCovered() ? 0 : checksWithoutWindow + 1;
-        if (checksWithoutWindow == requiredChecksWithoutWindow) startCurrentLevel();
+        if (checksWithoutWindow == checksUntilLevelOpens) startCurrentLevel();
     };
-    rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningOwner_.emplace(), check);
+    rt::timers().everyMilliseconds(windowCheckInterval, &automaticLevelOpening_.emplace(), check);
 }
 
 // Updates the player's number of lives and the time until the next life. Reads them from the save, which contains the player's
@@ -200,13 +201,13 @@ void Map::updateLivesFromSave() {
 
     // Each level costs a life, but the player gets this life back for a win. If the game has not reported the win to the server
     // yet, the life is missing in the save. So add it here.
-    const bool hasUnreportedWin = save.has(UnreportedWin::RECORD_KEY);
+    const bool hasUnreportedWin = save.has(UnreportedWin::KEY_IN_SAVE);
     const int lives = user["life"].integer() + (hasUnreportedWin ? 1 : 0);
 
     // With endless lives, the player always has the maximum number of lives.
     const int maxLives = user["max_life"].integer();
     const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
-    Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
+    Main::player.lives = areEndless ? maxLives : std::min(maxLives, lives);
 
     // If a life is missing, update the time until the next life.
     const int secondsToNextLife = user["my_time"].integer(); // 0: no life is missing

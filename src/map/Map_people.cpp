@@ -54,7 +54,7 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
 
     // Show the player's photo on the marker, and create the friends' pictures.
     loadMe();
-    buildFriendChips();
+    buildFriendPictures();
 }
 
 // -- the friends
@@ -63,14 +63,14 @@ void Map::listenToFriendUpdates() {
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_LIST_LOADED, this, &Map::onFriendsLoaded);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
     // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildFriendChips);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildFriendPictures);
 }
 
 // Creates the friends' pictures on the map. Friends who have reached the same level share a chip, which shows up to three
 // pictures.
-void Map::buildFriendChips() {
+void Map::buildFriendPictures() {
     // Remove the old chips.
-    for (const auto& chip : std::exchange(friendChips_, {})) chip->dispose();
+    for (const auto& chip : std::exchange(friendPictures_, {})) chip->dispose();
 
     // Add each friend to the chip at the friend's level. Ignore friends whose level is unknown.
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
@@ -78,10 +78,10 @@ void Map::buildFriendChips() {
         if (!isOnMap) continue;
 
         // Find the chip at this level, or create it.
-        auto chip = std::ranges::find(friendChips_, user->level, &Chip3d::level_number);
-        if (chip == friendChips_.end()) {
+        auto chip = std::ranges::find(friendPictures_, user->level, &Chip3d::level_number);
+        if (chip == friendPictures_.end()) {
             const MapLevel& button = *getMapLevelByID(user->level);
-            chip = friendChips_.insert(chip, mapChips_->add(rt::make<Chip3d>(button, *helpCallLayer_)));
+            chip = friendPictures_.insert(chip, mapChips_->add(rt::make<Chip3d>(button, *speechBubbleLayer_)));
         }
 
         (*chip)->initAva(user);
@@ -91,13 +91,13 @@ void Map::buildFriendChips() {
     if (marker_ && marker_->parent()) mapChips_->add(marker_);
 
     // Show only the chips near the screen.
-    updateFriendChips();
+    updateFriendPictures();
 }
 
 // Called when the player scrolls the map. Shows the friends' pictures near the screen, and hides all others. A chip contains the
 // pictures of the friends at one level.
-void Map::updateFriendChips() {
-    for (const auto& chip : friendChips_) {
+void Map::updateFriendPictures() {
+    for (const auto& chip : friendPictures_) {
         const bool isNearScreen = isActive(chip->level_number());
         if (isNearScreen)
             chip->showFriends();
@@ -107,7 +107,7 @@ void Map::updateFriendChips() {
 }
 
 void Map::updateJammedFriends() {
-    for (const auto& chip : friendChips_) chip->updateJammedFriends();
+    for (const auto& chip : friendPictures_) chip->updateJammedFriends();
 }
 
 // Called when the player's friends are known. Creates the pictures of the player and the friends again.
@@ -183,7 +183,7 @@ void Map::meGo(MapLevel& button, bool instant) {
 
     // Let the marker walk after half a second. If the walk is interrupted, endWalk() destroys `thisWalk`, which cancels this
     // timer.
-    rt::Owner& thisWalk = walkOwner_.emplace();
+    rt::Owner& thisWalk = currentWalk_.emplace();
     rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });
 }
 
@@ -213,7 +213,7 @@ void Map::walkToCurLevel() {
 // endWalk() is called. Returns an owner for the walk's callbacks.
 rt::Owner& Map::beginWalk() {
     // Replace the owner of the previous walk. This cancels the callbacks of the previous walk.
-    rt::Owner& thisWalk = walkOwner_.emplace();
+    rt::Owner& thisWalk = currentWalk_.emplace();
 
     // Disable touches and rotations.
     playerAvaIsMoving = true;
@@ -246,7 +246,7 @@ void Map::onWalkComplete() {
 
 // Called when the marker has arrived at the next level, and also when its walk is interrupted.
 void Map::endWalk() {
-    walkOwner_.reset();
+    currentWalk_.reset();
     rt::clock().removeTweens(marker_.get());
     playerAvaIsMoving = false;
     unlockMap();

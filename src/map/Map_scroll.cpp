@@ -146,12 +146,12 @@ void Map::onTouch(rt::TouchEvent& event) {
 void Map::startDrag(int touchId) {
     scrollTo(position()); // stops the map if it is still moving
     drag_ = Drag{touchId};
-    on(FRAME, this, &Map::countDragFrame); // measures the duration of the touch, because a long touch must not open a level
+    on(FRAME, this, &Map::countTouchFrame); // measures the duration of the touch, because a long touch must not open a level
 }
 
 void Map::endDrag() {
     drag_.reset();
-    off(FRAME, this, &Map::countDragFrame);
+    off(FRAME, this, &Map::countTouchFrame);
 }
 
 // -- loading the pictures of the locations in and near the visible part of the map
@@ -238,9 +238,9 @@ void Map::updateMapElements() {
             button->update(/*instant=*/true);
             if (button->numberLevel() == Main::player.level()) addlvlShineToCurrentLevel(button.get());
         }
-        setListeningTo(*button, isNearScreen); // only buttons near the screen react to taps
+        setButtonReactsToTaps(*button, isNearScreen); // only buttons near the screen react to taps
     }
-    updateFriendChips(); // shows or hides the friends' pictures
+    updateFriendPictures(); // shows or hides the friends' pictures
 }
 
 // -- bounds and clouds
@@ -267,7 +267,7 @@ void Map::placeClouds() {
     const double visibleCloudHeight = MapClouds::scrollLimit; // the player can scroll up until this much of the clouds is visible
     // If the reached part of the map does not fill the screen, the clouds begin higher, at the upper edge of the screen.
     const double heightWithoutClouds = std::max(reachedHeight(), scrollBounds_.screenHeight() - visibleCloudHeight);
-    clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
+    clouds_->setY(-heightWithoutClouds - MapClouds::heightAboveLocation); // negative, because the map's lower end is at y = 0
 }
 
 // Called when the size of the screen or the zoom has changed. Calculates how far the player can scroll. `scrollBounds_` contains
@@ -331,6 +331,6 @@ void Map::moveAfterZoom(rt::Point movement) {
     raiseUpperScrollLimit();
 }
 
-void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::scrollLimitAfterResize); }
+void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::raisedScrollLimit); }
 
 } // namespace hollyfen

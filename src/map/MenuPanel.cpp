@@ -24,7 +24,7 @@ namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr int loginButtonUpdateDelayFrames = 60; // in units of 1/30 s
-constexpr double maxTouchBlock = 6000;           // milliseconds
+constexpr double maxTouchBlockTime = 6000;       // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
@@ -121,7 +121,7 @@ void MenuPanel::onFirstAddedToStage() {
 
     // When the game starts, it logs the player in again, and ignores all touches during this login. But the player must not wait
     // longer than six seconds, even if a server does not answer.
-    rt::timers().afterMilliseconds(maxTouchBlock, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
+    rt::timers().afterMilliseconds(maxTouchBlockTime, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
 void MenuPanel::createSettingsPanel() {

@@ -10,8 +10,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int hiddenHeight = 115;  // height of the panel's lowest part, which stays hidden behind the round button
-constexpr int visibleBottom = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
+constexpr int hiddenHeight = 115;   // height of the panel's lowest part, which stays hidden behind the round button
+constexpr int visibleBottomY = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
 // Visible space around the panel. The buttons need this space, because a released button becomes larger for a moment.
 constexpr int margin = 50;
 
@@ -30,7 +30,7 @@ void SlideOutPanel::onCreated() {
 void SlideOutPanel::onFirstAddedToStage() {
     off(ADDED_TO_STAGE, this);
     const double width = slidingPart_->width(), height = slidingPart_->height();
-    setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + visibleBottom});
+    setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + visibleBottomY});
     rt::stage().on(TOUCH, this, &SlideOutPanel::onStageTouch);
     resetState();
 }

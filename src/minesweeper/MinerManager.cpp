@@ -24,11 +24,11 @@ namespace {
 constexpr int freeGamesPerDay = 5;
 constexpr int tickInterval = 1000, profileTimeout = 3000; // milliseconds
 
-struct ServerNumber {
+struct NumberFromServer {
     std::string_view section, key;
     int* value;
 };
-constexpr ServerNumber serverNumbers[] = {
+constexpr NumberFromServer numbersFromServer[] = {
     {"statistic", "end_time", &MinerManager::timeLeft},
     {"statistic", "free_games_time", &MinerManager::timeBeforeNextGame},
     {"statistic", "stars", &MinerManager::totalStars},
@@ -140,8 +140,8 @@ void MinerManager::updateFromServer(const rt::Value& data) {
 // Called when the game server has sent new data about the minesweeper tournament. Stores the numbers, for example how many free
 // games the player has, and whether the mini-game is enabled.
 void MinerManager::applyServerData(const rt::Value& data) {
-    // Store the numbers. `serverNumbers` is a table that says which variable belongs to which number in the data.
-    for (const ServerNumber& number : serverNumbers) {
+    // Store the numbers. `numbersFromServer` is a table that says which variable belongs to which number in the data.
+    for (const NumberFromServer& number : numbersFromServer) {
         const int oldValue = *number.value; // is kept if the server's response does not contain this number
         *number.value = data[number.section][number.key].integer(oldValue);
     }
@@ -197,8 +197,8 @@ void MinerManager::setBigTopList(const rt::Value& list) {
 void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
     areProfilesLoading_ = true;
     // If the social network does not respond in time, new rows no longer wait.
-    rt::timers().cancel(profileTimer_);
-    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
+    rt::timers().cancel(playerProfileTimer_);
+    playerProfileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
     PellSocApi::getProfiles(playerIds, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
@@ -213,7 +213,7 @@ void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
 
     // The rows no longer have to wait for the profiles.
     areProfilesLoading_ = false;
-    rt::timers().cancel(profileTimer_); // this timer would end the waiting if the social network did not respond
+    rt::timers().cancel(playerProfileTimer_); // this timer would end the waiting if the social network did not respond
 
     // Tell the rows that they can show the names and photos now.
     Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);

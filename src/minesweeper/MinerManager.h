@@ -65,7 +65,7 @@ private:
     static inline bool enabled_ = false;
     std::map<std::string, Profile> profiles_; // key: the player's id in the social network
     bool areProfilesLoading_ = false;
-    rt::TimerId countdownTimer_ = 0, profileTimer_ = 0;
+    rt::TimerId countdownTimer_ = 0, playerProfileTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -100,7 +100,7 @@ void MinesweeperGamePanel::destruct() {
 // -- gold and score
 
 void MinesweeperGamePanel::showGold() {
-    getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.coins()));
+    getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.gold()));
 }
 void MinesweeperGamePanel::showScore(int score) {
     getChild<Container>("start_bucket").setTextOf("star_count", std::to_string(score));
@@ -109,14 +109,14 @@ void MinesweeperGamePanel::setFinalScore(int score) { showScore(score); }
 
 void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
     if (score == 0) showScore(0); // no stars are flying that would update the displayed score
-    scoreOfField_ = score;
+    realScore_ = score;
     hintPanel().setTextOf("cherry_counter", std::to_string(minesLeft));
     setHintEnabled(minesLeft > 0 && canUseButtons());
 }
 
 void MinesweeperGamePanel::restart() {
     starLayer_->disposeChildren();
-    starsInFlight_ = starsArrived_ = scoreOfField_ = 0;
+    starsInFlight_ = starsArrived_ = realScore_ = 0;
     enableButtons();
 }
 
@@ -142,10 +142,10 @@ void MinesweeperGamePanel::askToQuit() {
 // Called when the player taps the hint button. A hint costs gold. It opens one of the mines without an explosion.
 void MinesweeperGamePanel::onBuyHint() {
     // If the player's gold in memory differs from the gold in the save, the save is right.
-    const int savedGold = Connection::load()["user"]["coins"].integer(Main::player.coins());
-    if (savedGold != Main::player.coins()) {
+    const int savedGold = Connection::load()["user"]["coins"].integer(Main::player.gold());
+    if (savedGold != Main::player.gold()) {
         Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
-        Main::player.setCoins(savedGold);
+        Main::player.setGold(savedGold);
         showGold();
     }
 
@@ -153,7 +153,7 @@ void MinesweeperGamePanel::onBuyHint() {
     if (!canShowHint_()) return; // for example, the animation of a booster is playing
     // If the player has too little gold, open the window that sells gold. Also open it if they have no gold at all and a hint is
     // free at the moment.
-    const bool hasTooLittleGold = Main::player.coins() == 0 || !Main::player.canBuy(MinerManager::costTip);
+    const bool hasTooLittleGold = Main::player.gold() == 0 || !Main::player.canBuy(MinerManager::costTip);
     if (hasTooLittleGold) return BuySeedsPopup::instance().show();
     const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
     if (!isOnline) return;
@@ -190,7 +190,7 @@ void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMi
 void MinesweeperGamePanel::onStarArrived() {
     ++starsArrived_;
     --starsInFlight_;
-    showScore(std::min(starsArrived_ * MinesweeperManager::COST_STAR, scoreOfField_));
+    showScore(std::min(starsArrived_ * MinesweeperManager::COST_STAR, realScore_));
     if (starsInFlight_ == 0) dispatch(SapperEvent::COLLECTED_ALL_STAR);
 }
 

@@ -66,8 +66,8 @@ private:
     void onBoosterAcceptButton();
 
     void layOutPortrait();
-    void scaleGoldAndRules(const rt::Rect& hint, double hintScale);
-    void placeGoldAndRules(const rt::Rect& hint);
+    void scaleGoldAndRulesButton(const rt::Rect& hint, double hintScale);
+    void placeGoldAndRulesButton(const rt::Rect& hint);
     void layOutLandscape();
     void scaleControlsForColumn(double columnWidth);
     void placeControlsInColumn(double columnWidth);
@@ -85,7 +85,7 @@ private:
     BoosterButton* selectedButton_ = nullptr;
     std::optional<rt::Point> boosterTarget_;
     int starsInFlight_ = 0, starsArrived_ = 0;
-    int scoreOfField_ = 0; // the real score; the displayed score reaches it when all stars have arrived
+    int realScore_ = 0; // the real score; the displayed score reaches it when all stars have arrived
 };
 
 } // namespace hollyfen

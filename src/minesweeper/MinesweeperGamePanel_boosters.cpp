@@ -16,7 +16,7 @@ constexpr const char* acceptButtons[] = {"boosterAcceptBtnPortr", "boosterAccept
 constexpr const char* lockedFrame = "3"; // the picture of the button's background with a padlock
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 
-bool isLocked(const Booster& booster) { return Main::player.level() < booster.unlockLevel(); }
+bool isLocked(const Booster& booster) { return Main::player.level() < booster.requiredLevel(); }
 
 } // namespace
 

@@ -14,9 +14,9 @@ constexpr double screenEdgeMargin = 8;
 constexpr double minGapToBar = 5; // minimum distance between the field and the booster bar
 // The field leaves at least this share of the screen's long side free. The score, the hint and similar controls share this space.
 // With less space, they would be too small to read.
-constexpr double minShareForControls = 0.17;
+constexpr double controlsToScreenRatio = 0.17;
 // Sizes of the gold display and of the rules button, compared with the hint panel.
-constexpr double portraitGoldSize = 0.6, portraitRulesSize = 0.7, landscapeGoldSize = 0.4, landscapeRulesSize = 0.8;
+constexpr double portraitGoldScale = 0.6, portraitRulesScale = 0.7, landscapeGoldScale = 0.4, landscapeRulesScale = 0.8;
 
 double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
@@ -44,7 +44,7 @@ constexpr rt::Point onTheLeft{1.5, 0.5}, onTheRight{-0.5, 0.5}, above{0.5, 2}, b
 
 rt::Rect MinesweeperGamePanel::roomForField() {
     const double width = Dim::W_S, height = Dim::H_S, longSide = std::max(width, height);
-    const double controls = minShareForControls * longSide;
+    const double controls = controlsToScreenRatio * longSide;
     const double room = longSide - controls - barInset - minGapToBar;
     return Dim::isPortrait() ? rt::Rect{0, controls, width, room} : rt::Rect{controls, 0, room, height};
 }
@@ -86,24 +86,24 @@ void MinesweeperGamePanel::layOutPortrait() {
     placeAt(score, right, {hint.left() - margin(), rowCentre});
 
     // Place the gold display and the rules button to the right of the hint panel.
-    scaleGoldAndRules(hint, scale);
-    placeGoldAndRules(hint);
+    scaleGoldAndRulesButton(hint, scale);
+    placeGoldAndRulesButton(hint);
 }
 
 // Scales the gold display and the rules button. Both are to the right of the hint panel, and smaller than this panel: the
-// constants `portraitGoldSize` and `portraitRulesSize` say how much.
-void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintScale) {
+// constants `portraitGoldScale` and `portraitRulesScale` say how much.
+void MinesweeperGamePanel::scaleGoldAndRulesButton(const rt::Rect& hint, double hintScale) {
     rt::DisplayObject& gold = getChild("panelSeeds");
-    gold.setScale(defaultGoldScale_ * portraitGoldSize * hintScale);
+    gold.setScale(defaultGoldScale_ * portraitGoldScale * hintScale);
     multiplyScale(gold, Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
     const double widthBesideHint = Dim::W_S - screenEdgeMargin - hint.right() - margin();
     limitWidth(gold, widthBesideHint);
-    getChild("rules_btn").setScale(portraitRulesSize * hintScale);
+    getChild("rules_btn").setScale(portraitRulesScale * hintScale);
 }
 
 // Called if the screen is in portrait format. Places the gold display to the right of the hint panel, and the rules button below
 // the gold display. `hint`: the bounds of the hint panel
-void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
+void MinesweeperGamePanel::placeGoldAndRulesButton(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
 
     // Choose the gap above each of the two controls. Both controls must fit above the field, so the gap is smaller on a short
@@ -137,10 +137,10 @@ void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
     if (columnWidth < maxHeight) hintScale *= 0.8;
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
-    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize * hintScale},
+    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldScale * hintScale},
                                                      {"start_bucket", hintScale},
                                                      {"panel_tips", hintScale},
-                                                     {"rules_btn", landscapeRulesSize * hintScale}};
+                                                     {"rules_btn", landscapeRulesScale * hintScale}};
     for (const auto& [name, scale] : scales) {
         rt::DisplayObject& control = getChild(name);
         control.setScale(scale);

@@ -35,10 +35,10 @@ namespace {
 using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
-constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30;
+constexpr double fieldToScreenRatio = 5.0 / 6, portraitOffsetY = 30;
 // The field is placed so that this point is near the middle of the screen. It is 5 units to the right of the field's centre.
 constexpr rt::Point middleOfField{Manager::FIELD_X + fieldSide / 2 + 5, Manager::FIELD_Y + fieldSide / 2};
-constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
+constexpr double fadeSeconds = 0.6, loadingScreenDelaySeconds = 0.5;
 constexpr int framesBeforeTearDown = 30;
 constexpr rt::Color backdropColour = 0x7cb342;
 
@@ -88,7 +88,7 @@ BoosterEffect effectOf(int booster) {
 void returnToMap(bool won) {
     const auto arrived = [won] {
         LevelLoadingPanel::getInstance().hide();
-        rt::clock().afterSeconds(secondsBehindLoadingScreen, rt::permanentOwner(), [won] { onReturnedToMap(won); });
+        rt::clock().afterSeconds(loadingScreenDelaySeconds, rt::permanentOwner(), [won] { onReturnedToMap(won); });
     };
     Display::switchScreen(Display::MAP_SCREEN, {.callback = arrived});
 }
@@ -141,7 +141,7 @@ void MinesweeperScreen::start() {
         loadAnimation();
 
     // Hide the loading screen after half a second.
-    rt::clock().afterSeconds(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
+    rt::clock().afterSeconds(loadingScreenDelaySeconds, this, [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
 // Called when the minesweeper mini-game starts. Connects the mine field, the panel with the controls, and this screen. The order
@@ -182,7 +182,7 @@ void MinesweeperScreen::layOutField() {
     // The field covers 5/6 of the screen's short side. It becomes smaller if its background does not fit into the free area.
     const rt::Rect background = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
     const rt::Rect freeArea = MinesweeperGamePanel::roomForField();
-    const double scale = std::min({fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide,
+    const double scale = std::min({fieldToScreenRatio * std::min(Dim::W_S, Dim::H_S) / fieldSide,
                                    freeArea.width / background.width, freeArea.height / background.height});
     fieldLayer_->setScale(scale);
 

@@ -56,14 +56,14 @@ void PushSettingDialogMobile::fillLayout() {
         // A tap on the row switches its notifications on or off.
         onPress(kind, LangManager::get("push_" + kind), [this, i] {
             switches_[i].isOn = !switches_[i].isOn;
-            updateSwitchRows();
+            updateNotificationSwitches();
         });
     }
-    updateSwitchRows(); // shows which notifications are on
+    updateNotificationSwitches(); // shows which notifications are on
 }
 
 // Shows which notifications are on. Called when the window opens, and when the player taps a row.
-void PushSettingDialogMobile::updateSwitchRows() {
+void PushSettingDialogMobile::updateNotificationSwitches() {
     const Switch& switchForAll = switches_.back(); // the last row switches all notifications off together
     for (const Switch& each : switches_) {
         // If all notifications are switched off together, the other rows have no effect. So they are pale.

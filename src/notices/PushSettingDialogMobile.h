@@ -20,7 +20,7 @@ private:
         std::string kind; // the kind of notification, for example "lives"; also the name of the row that shows this switch
         bool isOn;
     };
-    void updateSwitchRows();
+    void updateNotificationSwitches();
 
     std::vector<Switch> switches_; // one switch for each row; the last switch is for all notifications together
 };

@@ -19,7 +19,7 @@ constexpr int minFailsBeforeWin = 2, minWinsInARow = 3;
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 int counter(const char* name) { return SharedManager::getSetting(countersKey, name).integer(); }
 
-void setCounters(int wins, int fails) {
+void storeWinsAndFails(int wins, int fails) {
     SharedManager::setSetting(countersKey, "victory", wins);
     SharedManager::setSetting(countersKey, "fails", fails);
 }
@@ -52,12 +52,12 @@ bool RateDialogManager::canAskForRating() {
 // After a win, call checkOptions() before this function, because this function resets `isNeedCheckMoveOrTime`.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
-    if (canAskForRating()) setCounters(counter("victory") + 1, 0);
+    if (canAskForRating()) storeWinsAndFails(counter("victory") + 1, 0);
 }
 
 void RateDialogManager::incFail() {
     isNeedCheckMoveOrTime = false;
-    if (canAskForRating()) setCounters(0, counter("fails") + 1);
+    if (canAskForRating()) storeWinsAndFails(0, counter("fails") + 1);
 }
 
 // Called after a won level. Asks for a rating in the app store if the player is probably pleased now.
@@ -74,7 +74,7 @@ void RateDialogManager::checkOptions() {
 
     // Forget these events, so that the next question needs new ones.
     hasWonOnWheel_ = isNeedCheckMoveOrTime = false;
-    setCounters(0, 0); // wins and lost levels
+    storeWinsAndFails(0, 0); // wins and lost levels
 
     RateDialog::getInstance().show();
 }

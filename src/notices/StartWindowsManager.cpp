@@ -14,7 +14,7 @@
 
 namespace hollyfen {
 
-struct StartWindowsManager::Window {
+struct StartWindowsManager::PopupWindow {
     std::string_view name;
     // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
     // shown.
@@ -27,7 +27,7 @@ struct StartWindowsManager::Window {
 
 namespace {
 
-using Window = StartWindowsManager::Window;
+using PopupWindow = StartWindowsManager::PopupWindow;
 constexpr double retryDelay = 250; // milliseconds
 
 template <class T>
@@ -35,7 +35,7 @@ bool exists() {
     return T::existingInstance() != nullptr;
 }
 
-constexpr Window windows[] = {
+constexpr PopupWindow windows[] = {
     {.name = "WheelDialog",
      .opener = [] { WheelDialog::getInstance().showNow(); },
      .exists = exists<WheelDialog>,
@@ -51,7 +51,7 @@ constexpr Window windows[] = {
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
 // Returns false if the window was already shown a short time ago. For example, the window "ActionDialog" is due once a day.
-bool isDue(const Window& window) {
+bool isDue(const PopupWindow& window) {
     const rt::Value lastShown = SharedManager::getSetting(window.name, "last_date");
     if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true; // has no minimum delay, or was never shown
     const double millisecondsSince = nowInMilliseconds() - lastShown.date().milliseconds;
@@ -66,11 +66,11 @@ StartWindowsManager& StartWindowsManager::instance() {
 }
 
 bool StartWindowsManager::isQueued(std::string_view name) const {
-    return std::ranges::find(queue_, name, &Window::name) != queue_.end();
+    return std::ranges::find(queue_, name, &PopupWindow::name) != queue_.end();
 }
 
 bool StartWindowsManager::isPopupActive() const {
-    return !queue_.empty() && (frontState_ != FrontState::Opened || queue_.front()->exists());
+    return !queue_.empty() && (frontWindowState_ != FrontWindowState::Opened || queue_.front()->exists());
 }
 
 // Adds a window to the queue. The queue contains windows that the game opens by itself, such as special offers, and shows them
@@ -80,7 +80,7 @@ void StartWindowsManager::add_to_show(std::string_view name) {
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
 
     // Find the window in the table of all windows that can be in the queue.
-    const auto window = std::ranges::find(windows, name, &Window::name);
+    const auto window = std::ranges::find(windows, name, &PopupWindow::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
 
     // Do not add it twice, or if it was already shown a short time ago.
@@ -93,7 +93,7 @@ void StartWindowsManager::add_to_show(std::string_view name) {
 
 void StartWindowsManager::close_window(std::string_view name) {
     // If a window closes while it is being opened, showFrontWindow() notices this and continues with the next window.
-    if (frontState_ == FrontState::Opening || !isQueued(name)) return;
+    if (frontWindowState_ == FrontWindowState::Opening || !isQueued(name)) return;
     removeFrontWindow();
     showFrontWindow();
 }
@@ -104,17 +104,17 @@ void StartWindowsManager::clearQueueWindows() {
 
 void StartWindowsManager::removeFrontWindow() {
     if (!queue_.empty()) queue_.pop_front();
-    frontState_ = FrontState::Waiting;
+    frontWindowState_ = FrontWindowState::Waiting;
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
 // Opens the first window in the queue. If this window cannot open, removes it and tries the next one.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
-        const Window& window = *queue_.front();
+        const PopupWindow& window = *queue_.front();
 
         // The game shows only a few of these windows until the application exits. If there were enough, skip this window.
-        const bool isLimitReached = window.countsTowardsLimit && shownInThisRun_ >= MAX_WINDOWS_PER_RUN;
+        const bool isLimitReached = window.countsTowardsLimit && shownWindowCount_ >= MAX_WINDOWS_PER_RUN;
         if (!isLimitReached) {
             // During a tutorial, all windows wait. Some windows also wait until the player returns to the map.
             const bool isTutorialOpen = HelperHF::onScreen;
@@ -141,17 +141,17 @@ void StartWindowsManager::tryAgainLater() {
 }
 
 // Returns false if the window has not opened, for example because an offer has ended.
-bool StartWindowsManager::open(const Window& window) {
-    frontState_ = FrontState::Opening;
+bool StartWindowsManager::open(const PopupWindow& window) {
+    frontWindowState_ = FrontWindowState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();
-    frontState_ = hasOpened ? FrontState::Opened : FrontState::Waiting;
+    frontWindowState_ = hasOpened ? FrontWindowState::Opened : FrontWindowState::Waiting;
     if (hasOpened) countAsShown(window);
     return hasOpened;
 }
 
-void StartWindowsManager::countAsShown(const Window& window) {
-    if (window.countsTowardsLimit) ++shownInThisRun_;
+void StartWindowsManager::countAsShown(const PopupWindow& window) {
+    if (window.countsTowardsLimit) ++shownWindowCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});
 }

@@ -18,21 +18,21 @@ public:
     void clearQueueWindows();
     bool isPopupActive() const; // true if a window from this queue is open or waiting
 
-    struct Window;
+    struct PopupWindow;
 
 private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
     void tryAgainLater();
-    bool open(const Window& window);
-    void countAsShown(const Window& window); // also stores the time, see `DELAY_SHOW`
+    bool open(const PopupWindow& window);
+    void countAsShown(const PopupWindow& window); // also stores the time, see `DELAY_SHOW`
     void removeFrontWindow();
 
-    enum class FrontState { Waiting, Opening, Opened };
-    std::deque<const Window*> queue_;
-    FrontState frontState_ = FrontState::Waiting;
-    int shownInThisRun_ = 0; // number of shown windows that count towards `MAX_WINDOWS_PER_RUN`
+    enum class FrontWindowState { Waiting, Opening, Opened };
+    std::deque<const PopupWindow*> queue_;
+    FrontWindowState frontWindowState_ = FrontWindowState::Waiting;
+    int shownWindowCount_ = 0; // number of shown windows that count towards `MAX_WINDOWS_PER_RUN`
     rt::TimerId retryTimer_ = 0;
 };
 

@@ -36,22 +36,22 @@ void UrgentUpdateDialog::fillLayout() {
 // it would resume the level's countdown.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->frontLayer().add(rt::make<rt::Sprite>());
-    cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();
-    cover_->setAlpha(SHADE_ALPHA / 2);
+    darkCover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();
+    darkCover_->setAlpha(SHADE_ALPHA / 2);
     holder->add(sharedPointer<>());
-    fitCover();
+    fitDarkCoverToScreen();
     BasePopUp::onShow();
 }
 
 void UrgentUpdateDialog::onResize() {
     BasePopUp::onResize();
-    fitCover();
+    fitDarkCoverToScreen();
 }
 
-void UrgentUpdateDialog::fitCover() {
-    if (!cover_) return;
+void UrgentUpdateDialog::fitDarkCoverToScreen() {
+    if (!darkCover_) return;
     parent()->setScale(Dim::guiScale);
-    cover_->setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
+    darkCover_->setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
 }
 
 } // namespace hollyfen

@@ -22,9 +22,9 @@ protected:
     void onCloseTriggeredHandler() override {}
 
 private:
-    void fitCover();
+    void fitDarkCoverToScreen();
 
-    rt::Weak<rt::Quad> cover_;
+    rt::Weak<rt::Quad> darkCover_;
 };
 
 } // namespace hollyfen

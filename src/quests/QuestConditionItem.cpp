@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view countedLevelSuffix = ".1";
+constexpr std::string_view alreadyCountedMark = ".1";
 
 std::vector<std::string> splitAtCommas(const std::string& list) {
     std::vector<std::string> entries;
@@ -59,12 +59,12 @@ bool QuestConditionItem::isMet() const {
     return type == QuestEvent::LEVEL_IS ? progress_ == requiredProgress : progress_ >= requiredProgress;
 }
 
-bool QuestConditionItem::markNextEntryAsCounted(int level) {
+bool QuestConditionItem::tryToMarkLevelAsCounted(int level) {
     const auto uncountedEntry = std::ranges::find_if(levels_required, [level](const std::string& entry) {
-        return !entry.ends_with(countedLevelSuffix) && rt::Value(entry).integer(-1) == level;
+        return !entry.ends_with(alreadyCountedMark) && rt::Value(entry).integer(-1) == level;
     });
     if (uncountedEntry == levels_required.end()) return false;
-    *uncountedEntry += countedLevelSuffix;
+    *uncountedEntry += alreadyCountedMark;
     return true;
 }
 

@@ -37,7 +37,7 @@ public:
     bool isMet() const;
     bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
     // Marks the next uncounted entry of a level in `levels_required` as counted. Returns false if there is none.
-    bool markNextEntryAsCounted(int level);
+    bool tryToMarkLevelAsCounted(int level);
     void destroy();
 
 private:

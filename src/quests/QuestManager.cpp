@@ -19,8 +19,8 @@ namespace {
 using Storage = QuestMobileLocalStorage;
 using Message = Storage::Message;
 
-// Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
-// endless loop.
+// Maximum number of rounds in checkQuestProgress(). Two rounds are usually enough, but a wrongly configured condition could cause
+// an endless loop.
 constexpr int maxCheckRounds = 4;
 
 void changeGold(int amount) {
@@ -149,7 +149,7 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
         // Use the existing object of this quest, or create it.
         std::shared_ptr<QuestItem> quest = activeQuest(id);
         if (!quest) {
-            quest = createWatchedQuest(record);
+            quest = createQuestWithListener(record);
 
             // Let the quest listen to its conditions, so that it notices when the player has met them. This call returns
             // immediately.
@@ -183,14 +183,14 @@ void QuestManager::reloadQuests() {
     }
 
     // Some quests ask for something that the player may already have, such as a certain level. Update their progress too.
-    runCheckers();
+    checkQuestProgress();
 
     dispatch(NetworkEvent::QUEST); // updates the quests' icons on the map
 }
 
 // Some quests ask for something that the player may already have, such as a certain level or some gold. Updates the progress of
 // these quests. Called whenever a quest may have changed.
-void QuestManager::runCheckers() {
+void QuestManager::checkQuestProgress() {
     // checkAll() can change a quest, which calls this function again. This inner call only sets `needsAnotherCheck_`. The loop
     // below then repeats checkAll().
     needsAnotherCheck_ = true;
@@ -222,7 +222,7 @@ void QuestManager::initInActiveQuests() {
 
         // Create the quest. waitForStart() returns immediately. It lets the quest listen to its start conditions, so that the
         // quest starts as soon as the player has met all of them.
-        const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
+        const auto quest = inActiveQuests_.emplace_back(createQuestWithListener(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();
     }
@@ -235,7 +235,7 @@ void QuestManager::initInActiveQuests() {
 
 // -- state changes of a quest
 
-std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& record) {
+std::shared_ptr<QuestItem> QuestManager::createQuestWithListener(const rt::Value& record) {
     const auto quest = QuestItem::create(record);
     quest->on(QuestEvent::QUEST_STATE_CHANGE, this, [this, &quest = *quest] { onStateChange(quest); });
     return quest;
@@ -252,10 +252,10 @@ void QuestManager::onStateChange(QuestItem& quest) {
 
     // Store the new state in the player's save. Only inactive quests are not stored.
     const bool isStored = std::ranges::count(QuestItem::updateStateList, state) > 0;
-    if (isStored) sendQuestState(Storage::UPDATE, quest);
+    if (isStored) saveQuestState(Storage::UPDATE, quest);
 
     // From now on, the quest counts progress. The player may already meet its conditions, for example have enough gold.
-    if (state == QuestItem::STATE_ACTIVE) runCheckers();
+    if (state == QuestItem::STATE_ACTIVE) checkQuestProgress();
 }
 
 // Called when the player has met the start conditions of a quest. From now on, the player sees the quest's icon.
@@ -271,7 +271,7 @@ void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
     // Start the quest, and store this in the player's save.
     activeQuests_.push_back(quest);
     quest->waitForComplete(); // only adds listeners, so that the quest notices when its conditions are met
-    sendQuestState(Storage::START, *quest);
+    saveQuestState(Storage::START, *quest);
 }
 
 // Called when a quest has ended: the player has accepted the reward, or has skipped the quest for gold.
@@ -282,7 +282,7 @@ void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
     std::erase(activeQuests_, quest);
 
     // Store in the player's save that the quest is complete.
-    sendQuestState(Storage::COMPLETE, *quest);
+    saveQuestState(Storage::COMPLETE, *quest);
 
     // Destroy the quest. This also closes its window.
     quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
@@ -292,12 +292,12 @@ void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
     trackStart(QuestEvent::QUEST_COMPLETE, /*value=*/1, /*itemId=*/id);
 }
 
-void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {
-    sendToStorage(
+void QuestManager::saveQuestState(const char* action, const QuestItem& quest) {
+    saveQuestChange(
         rt::Value::record({{Message::ACTION, action}, {Message::QUEST_ID, quest.quest_id}, {Message::STATE, quest.state()}}));
 }
 
-void QuestManager::sendToStorage(const rt::Value& message) {
+void QuestManager::saveQuestChange(const rt::Value& message) {
     Log::i("[Quest] send", message);
     if (localStorage_) localStorage_->saveProgress(message);
 }

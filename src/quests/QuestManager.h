@@ -93,18 +93,18 @@ private:
     void onStorageChange(const rt::Event& event);
     std::vector<StoredQuest> readActiveQuests();
     void reloadQuests();
-    void runCheckers();
+    void checkQuestProgress();
     void destroyQuests();
-    std::shared_ptr<QuestItem> createWatchedQuest(const rt::Value& record);
+    std::shared_ptr<QuestItem> createQuestWithListener(const rt::Value& record);
     void onStateChange(QuestItem& quest);
     void startQuest(const std::shared_ptr<QuestItem>& quest);
     void completeQuest(const std::shared_ptr<QuestItem>& quest);
-    void sendQuestState(const char* action, const QuestItem& quest);
-    void sendToStorage(const rt::Value& message);
+    void saveQuestState(const char* action, const QuestItem& quest);
+    void saveQuestChange(const rt::Value& message);
     bool updateActiveQuests(std::string_view key, int value, int itemId);
     void countWin(const QuestItem& quest, QuestConditionItem& condition, int level);
     void countWonLevel(const QuestItem& quest, QuestConditionItem& condition);
-    void applyQueue(const ProgressQueue& queue);
+    void trackQueuedProgress(const ProgressQueue& queue);
 
     static inline std::shared_ptr<QuestManager> instance_;
     std::shared_ptr<QuestMobileLocalStorage> localStorage_;

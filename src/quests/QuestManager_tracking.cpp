@@ -14,8 +14,8 @@ using Message = QuestMobileLocalStorage::Message;
 
 // Creates a message that reports progress for all active quests that count the event `key`.
 rt::Value progressMessage(std::string_view key, int value, int itemId) {
-    rt::Value message =
-        rt::Value::record({{Message::ACTION, QuestMobileLocalStorage::UPDATE}, {Message::EVENT, key}, {Message::VALUE, value}});
+    rt::Value message = rt::Value::record(
+        {{Message::ACTION, QuestMobileLocalStorage::UPDATE}, {Message::COUNTED_EVENT, key}, {Message::VALUE, value}});
     if (itemId != -1) message.set(Message::ITEM_ID, itemId);
     return message;
 }
@@ -41,7 +41,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!areQuestsEnabled("trackProgress")) return;
     const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
     const bool hasAnyChanged = updateActiveQuests(key, value, itemId);
-    if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
+    if (hasAnyChanged) saveQuestChange(progressMessage(key, value, itemId));
 }
 
 // Called when the player has done something that quests can count, for example collected a vegetable. Updates the progress of the
@@ -70,7 +70,7 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
     const Connection::SaveTransaction together;
     const rt::Value message = progressMessage(quest, condition, value);
     condition.updateProgress(value);
-    sendToStorage(message);
+    saveQuestChange(message);
 }
 
 // Some quests ask the player to win certain levels, for example to defeat the bosses of these levels. Called when the player has
@@ -99,7 +99,7 @@ void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& conditio
         const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE;
 
         // Find the next entry for this level that was not counted yet, and mark it as counted. Stop if there is none.
-        const bool hasFoundEntry = !hasQuestEnded && condition.markNextEntryAsCounted(level);
+        const bool hasFoundEntry = !hasQuestEnded && condition.tryToMarkLevelAsCounted(level);
         if (!hasFoundEntry) return;
 
         countWonLevel(quest, condition); // adds 1 to the quest's progress
@@ -111,7 +111,7 @@ void QuestManager::countWonLevel(const QuestItem& quest, QuestConditionItem& con
     rt::Value message = progressMessage(quest, condition, 1);
     message.set(Message::LEVELS, fmt::format("{}", fmt::join(condition.levels_required, ",")));
     condition.setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition.progress(), 1));
-    sendToStorage(message);
+    saveQuestChange(message);
 }
 
 void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemId) {
@@ -120,7 +120,7 @@ void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemI
 }
 
 void QuestManager::SendQueue() {
-    if (areQuestsEnabled("SendQueue")) applyQueue(std::exchange(dataToSend_, {}));
+    if (areQuestsEnabled("SendQueue")) trackQueuedProgress(std::exchange(dataToSend_, {}));
 }
 
 void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
@@ -130,12 +130,12 @@ void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
 void QuestManager::sendQueueAfterWin(bool apply) {
     if (!areQuestsEnabled("sendQueueAfterWin")) return;
     const ProgressQueue queue = std::exchange(dataToSendWinLevel_, {});
-    if (apply) applyQueue(queue);
+    if (apply) trackQueuedProgress(queue);
 }
 
 // During a level, the game collects the player's progress for the quests in a queue. Called after the level. Reports this
 // progress to the quests.
-void QuestManager::applyQueue(const ProgressQueue& queue) {
+void QuestManager::trackQueuedProgress(const ProgressQueue& queue) {
     // Each report changes the save. While `together` exists, these changes stay in memory. At the end of this function, they are
     // written to disk in one step.
     const Connection::SaveTransaction together;
@@ -192,7 +192,7 @@ void QuestManager::applyWonLevelProgress() {
     }
 
     // Report the progress to the quests, which store it in the save.
-    applyQueue(queue);
+    trackQueuedProgress(queue);
 }
 
 } // namespace hollyfen

@@ -96,7 +96,7 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     SaveRecord::removeInvalidMembers(answer);
     serverData_ = isAnswerValid ? TemporarySave::newPlayerData() : KnownServerData();
     mergeSaveInto(answer, save, serverData_);
-    endWithAnswer(answer);
+    endCommandWithAnswer(answer);
 }
 
 // The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
@@ -116,7 +116,7 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt:
 // The server does not know the player's whole progress yet, so the game must upload the save. `answer` must contain the account's
 // data, so that the upload deletes no progress from another device.
 void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
-    if (hasBlockingError(answer)) return endWithAnswer(answer);
+    if (hasBlockingError(answer)) return endCommandWithAnswer(answer);
     const bool isAccountDataMissing = !containsPlayerData(answer);
     parseResponse(answer); // writes the answer into the save, even if the next line ends the command
     if (isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
@@ -126,7 +126,7 @@ void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
 // The game does not have to upload the player's progress, or has just done this. The player's command can follow.
 void Connection::AccountCommand::continueWithCommand(const rt::Value& answer) {
     const bool isFinished = name_ == COMMAND_UP; // this command only exchanges the player's progress
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
+    if (isFinished || hasBlockingError(answer)) return endCommandWithAnswer(answer);
     parseResponse(answer); // writes the answer into the save
     sendNextRequest();
 }
@@ -154,7 +154,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, const rt::Valu
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const bool isUploadStored = hasStoredUpload(answer); // before the next line, which changes `answer`
+    const bool isUploadStored = hasServerStoredUpload(answer); // before the next line, which changes `answer`
     mergeSaveInto(answer, save, serverDataAfterUpload(answer, isUploadStored));
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isUploadStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
@@ -162,7 +162,7 @@ void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlaye
 
 // The server does not say whether it has stored the upload. But its answer contains the account's data, which is then more
 // similar to the upload than to the server's older data.
-bool Connection::AccountCommand::hasStoredUpload(const rt::Value& answer) const {
+bool Connection::AccountCommand::hasServerStoredUpload(const rt::Value& answer) const {
     const int differenceFromUpload = uploadedSave_.differenceFrom(answer);
     const int differenceFromOlderData = serverData_.differenceFrom(answer);
     return containsPlayerData(answer) && differenceFromUpload <= differenceFromOlderData;
@@ -178,13 +178,13 @@ KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Valu
 void Connection::AccountCommand::onCommandSent(rt::Value answer, const rt::Value& save) {
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer);
-    endWithAnswer(answer);
+    endCommandWithAnswer(answer);
 }
 
 // It is unknown which data the server had before it sent `answer`, because an older version of the game has changed the save. So
 // this function returns the lowest possible amounts of gold, lives and boosters. Everything above them counts as won on this
 // device, so the player gets too much rather than too little.
-KnownServerData Connection::AccountCommand::guessServerDataBefore(const rt::Value& answer, const rt::Value& save) {
+KnownServerData Connection::AccountCommand::guessServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) {
     const KnownServerData sameAsSave(save), sameAsAnswer = sameAsSave.updatedWith(answer);
     return KnownServerData::eitherOf(sameAsAnswer, sameAsSave).withLowestAmounts();
 }
@@ -194,7 +194,7 @@ KnownServerData Connection::AccountCommand::guessServerDataBefore(const rt::Valu
 // Adds to `answer` what the player has won and spent on this device since the server's previous answer.
 void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
     const rt::Value save = load();
-    if (!serverData_) serverData_ = guessServerDataBefore(answer, save);
+    if (!serverData_) serverData_ = guessServerDataBeforeAnswer(answer, save);
     mergeSaveInto(answer, save, serverData_);
 }
 
@@ -214,7 +214,7 @@ void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save,
 void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Value& save,
                                                  const KnownServerData& serverDataBefore) const {
     // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
-    const bool wasPlayersCommandSent = mayBeCarriedOut();
+    const bool wasPlayersCommandSent = mayHaveBeenExecuted();
     const KnownServerData dataToCompare =
         wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.usedBooster) : serverDataBefore;
     dataToCompare.addLocalChangesTo(answer, save);
@@ -236,22 +236,22 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& answer) const {
     rt::Value save = load();
     const bool hasSaveChanged = !KnownServerData::isSynchronized(save); // false: the save just takes over the server's data
-    if (hasServerEverything(serverData, answer, save))
+    if (isServerUpToDate(serverData, answer, save))
         KnownServerData::markAsSynchronized(save); // there is nothing to send
     else if (hasSaveChanged && serverData)
         serverData.writeTo(save);
 }
 
 // Returns true if the server has the same data that the save will have as soon as the game has written `answer` into it.
-bool Connection::AccountCommand::hasServerEverything(const KnownServerData& serverData, const rt::Value& answer,
-                                                     const rt::Value& save) const {
+bool Connection::AccountCommand::isServerUpToDate(const KnownServerData& serverData, const rt::Value& answer,
+                                                  const rt::Value& save) const {
     const KnownServerData futureSave = asServerData(save).updatedWith(answer);
     return containsPlayerData(answer) && serverData.matches(futureSave);
 }
 
 // -- the end of the command
 
-void Connection::AccountCommand::markAsNotCarriedOut() {
+void Connection::AccountCommand::markAsNotExecuted() {
     // The server still has its old data. Remove the uploaded save, which `createUpload` has stored as a second possible version.
     if (lastRequest_ == Request::UploadSave) {
         rt::Value save = load(network_);

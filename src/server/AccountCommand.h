@@ -47,23 +47,23 @@ private:
     static void throwUnlessAccountIsEmpty(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, const rt::Value& save);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
-    bool hasStoredUpload(const rt::Value& answer) const;
+    bool hasServerStoredUpload(const rt::Value& answer) const;
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
     void onCommandSent(rt::Value answer, const rt::Value& save);
 
-    bool mayBeCarriedOut() const override { return lastRequest_ == Request::SendCommand; }
-    void markAsNotCarriedOut() override;
+    bool mayHaveBeenExecuted() const override { return lastRequest_ == Request::SendCommand; }
+    void markAsNotExecuted() override;
 
     // Returns the data that the server has after an upload of `save`. It still contains the boosters whose use was not reported
     // yet.
     KnownServerData asServerData(const rt::Value& save) const;
-    static KnownServerData guessServerDataBefore(const rt::Value& answer, const rt::Value& save);
+    static KnownServerData guessServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save);
     void addChangesSinceLastAnswer(rt::Value& answer);
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
     void storeServerData(const KnownServerData& serverData, const rt::Value& answer) const;
-    bool hasServerEverything(const KnownServerData& serverData, const rt::Value& answer, const rt::Value& save) const;
+    bool isServerUpToDate(const KnownServerData& serverData, const rt::Value& answer, const rt::Value& save) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
     KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent

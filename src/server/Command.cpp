@@ -125,7 +125,7 @@ void Connection::Command::handleAnswer(const std::string& body, int status) {
 // upload the save. If the server refuses only this upload, it has not refused the command, and the function returns false.
 bool Connection::Command::hasServerRefusedCommand(const std::string& answer) const {
     const bool isUploadCommand = name_ == COMMAND_UP; // the upload is then the command itself
-    const bool wasCommandSent = mayBeCarriedOut() || isUploadCommand;
+    const bool wasCommandSent = mayHaveBeenExecuted() || isUploadCommand;
     return answer == "error" && wasCommandSent;
 }
 
@@ -136,34 +136,35 @@ bool Connection::Command::containsPlayerData(const rt::Value& answer) {
 // -- the end of the command
 
 // The server has carried out the player's command, or has refused it with an error message.
-void Connection::Command::endWithAnswer(const rt::Value& answer) {
+void Connection::Command::endCommandWithAnswer(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists();
-    if (isRefused) markAsNotCarriedOut();
-    endByCalling([this, &answer] { options_.onAnswer(answer); }); // also handles the error message
+    if (isRefused) markAsNotExecuted();
+    endCommandWithCallback([this, &answer] { options_.onAnswer(answer); }); // also handles the error message
 }
 
 void Connection::Command::onRefused() {
     const SaveTransaction together;
-    markAsNotCarriedOut();
+    markAsNotExecuted();
     Log::e("[Connection] the server answered with an error ::", name_);
-    rt::runGuarded("refused command", [this] { endByCalling(options_.onRefused ? options_.onRefused : options_.onFailed); });
+    rt::runGuarded("refused command",
+                   [this] { endCommandWithCallback(options_.onRefused ? options_.onRefused : options_.onFailed); });
 }
 
 void Connection::Command::onFailed() {
     const SaveTransaction together;
-    if (ServerLoader::getInstance().isRequestUnsent()) markAsNotCarriedOut();
-    endByCalling(options_.onFailed);
+    if (ServerLoader::getInstance().isRequestUnsent()) markAsNotExecuted();
+    endCommandWithCallback(options_.onFailed);
 }
 
 // Ends the command by calling `callback`, one of the command's callbacks. If the answer is missing, this callback may change the
 // save in the same way as the server would have done. It is then uncertain whether the server has carried out the command too.
-void Connection::Command::endByCalling(const std::function<void()>& callback) {
+void Connection::Command::endCommandWithCallback(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
     const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();
     const rt::Value save = load(network_);
     const bool hasCallbackChangedSave = localChangeCount != localChangesBefore;
-    if (hasCallbackChangedSave && mayBeCarriedOut()) storeUncertainResult(saveBefore, save);
+    if (hasCallbackChangedSave && mayHaveBeenExecuted()) storeUncertainResult(saveBefore, save);
 }
 
 // The server's answer is missing, so the game has changed the save itself. But the server may have carried out the command. So
@@ -172,13 +173,13 @@ void Connection::Command::endByCalling(const std::function<void()>& callback) {
 void Connection::Command::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     const KnownServerData withoutCommand = KnownServerData::readFrom(save);
     if (!withoutCommand) return; // the server's data was already unknown
-    const KnownServerData withCommand = serverDataWithCommand(saveBefore, save);
+    const KnownServerData withCommand = serverDataAfterCommand(saveBefore, save);
     KnownServerData::eitherOf(withoutCommand, withCommand).writeTo(save);
     SaveTransaction::write();
 }
 
 // Returns the data that the server has if it has carried out the command: it has then made the same changes as the game.
-KnownServerData Connection::Command::serverDataWithCommand(const rt::Value& saveBefore, const rt::Value& save) const {
+KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& save) const {
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.maxPrice;

@@ -28,7 +28,7 @@ struct Connection::Command {
     virtual void onFailed(); // must be called if there is no usable answer
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
     void onSent() const {
-        if (mayBeCarriedOut() && options_.onSent) options_.onSent();
+        if (mayHaveBeenExecuted() && options_.onSent) options_.onSent();
     }
 
     // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns how
@@ -41,9 +41,9 @@ protected:
     virtual rt::HttpRequest createNextRequest(rt::Value save) = 0; // `save` is the player's save itself, not a copy
     virtual void applyAnswer(rt::Value answer) = 0;                // may change `answer`, which can contain an error message
     // Returns false if the server has certainly not carried out the player's command, for example because it was not sent yet.
-    virtual bool mayBeCarriedOut() const = 0;
+    virtual bool mayHaveBeenExecuted() const = 0;
     // Must be called if the server has certainly not carried out the last request.
-    virtual void markAsNotCarriedOut() = 0;
+    virtual void markAsNotExecuted() = 0;
     // Must be called if the game has carried out the command itself, because the answer is missing. `saveBefore` is a copy of the
     // player's data before this change.
     virtual void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const;
@@ -53,7 +53,7 @@ protected:
                                       const rt::Value& saveToUpload = {}) const;
     static bool containsPlayerData(const rt::Value& answer);
     static void onPlayerDataReceived() { answersWithoutPlayerData_ = 0; }
-    void endWithAnswer(const rt::Value& answer);
+    void endCommandWithAnswer(const rt::Value& answer);
 
     const std::string name_;
     const rt::Value parameters_;
@@ -67,9 +67,9 @@ private:
     void throwIfAccountChanged() const;
     void throwIfSaveMustNotBeSent(const rt::Value& save) const;
     bool hasServerRefusedCommand(const std::string& answer) const;
-    KnownServerData serverDataWithCommand(const rt::Value& saveBefore, const rt::Value& save) const;
+    KnownServerData serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& save) const;
     void onRefused();
-    void endByCalling(const std::function<void()>& callback);
+    void endCommandWithCallback(const std::function<void()>& callback);
 };
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 // Returns the id that a request contains as `user_id`: the id of the logged-in account, otherwise the id of the save's owner.
-std::string requestUserId(const rt::Value& save) {
+std::string userIdForRequest(const rt::Value& save) {
     const std::string accountId = Connection::getUserID();
     const bool isLoggedIn = !accountId.empty() && accountId != "0";
     if (isLoggedIn) return accountId;
@@ -31,7 +31,7 @@ std::string requestUserId(const rt::Value& save) {
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     // The server's answer will change the open save. If this save belongs to another account, open the player's own save now.
     const bool isGuest = PellSocApi::isNO(); // a guest has no account
-    if (!isGuest) leaveOtherPlayersSave();
+    if (!isGuest) closeOtherPlayersSave();
 
     // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
     // Such a result must not be sent before a login, so this step depends on the command.
@@ -48,9 +48,9 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 void Connection::sendOlderDataBefore(const std::string& commandName) {
     const bool isGuest = PellSocApi::isNO(), isLogin = commandName == COMMAND_AUTH;
     const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME;
-    if (!isLogin && !isMinigameResult) sendMinerReports(); // the results of earlier mini-games
-    if (isGuest) uploadGuestSaveIfOutdated();              // the progress of a player without an account
-    retryFailedAuth();                                     // logs in again if the last login has failed
+    if (!isLogin && !isMinigameResult) sendMinigameResults(); // the results of earlier mini-games
+    if (isGuest) uploadGuestSaveIfOutdated();                 // the progress of a player without an account
+    retryFailedAuth();                                        // logs in again if the last login has failed
     if (!isLogin) uploadQuestsIfNeeded();
 }
 
@@ -77,7 +77,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
 
     // Add the command, and who sends it.
     record.set("act", command);
-    record.set("user_id", requestUserId(save));
+    record.set("user_id", userIdForRequest(save));
     record.set("social", PellSocApi::network());
     record.set("ln", LangManager::getLanguageOfPriority());
     record.set("time", Timestamp::serverTime());

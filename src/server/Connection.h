@@ -76,7 +76,7 @@ public:
     // nothing for a guest.
     static void openOwnSave();
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
-    static void leaveOtherPlayersSave();
+    static void closeOtherPlayersSave();
     static rt::Value createNewSave();
     // Marks the account's save as not synchronized (see `KnownServerData`). The game then loads the account's data from the game
     // server before it sends the next command. Must be called in two cases:
@@ -112,7 +112,7 @@ public:
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     // Returns true if `value` describes a level. `value` is the member "new_game" of a server's answer.
-    static bool isLevelRecord(const rt::Value& value) { return value["id"].integer() > 0; }
+    static bool isLevelData(const rt::Value& value) { return value["id"].integer() > 0; }
     // The last record "new_game" or "new_hardcore_game" that `parseResponse` has applied.
     static inline rt::Value levelData;
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
@@ -303,7 +303,7 @@ public:
     //
     // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
     // purchase, and it is then too late to open a different save.
-    static void openSaveOfSignedInGuest();
+    static void openSaveOfGameServicePlayer();
     static int countBoosters(const rt::Value& list);
     // Loads the quests from the current save.
     static void questsSynchronize();
@@ -313,7 +313,7 @@ public:
 
     // Asks the save server whether the account that has just logged in gets the guest's progress. `callback` is called when the
     // request has ended, even if it has failed. It is not called if the server demands a newer version of the game.
-    static void offerGuestProgress(OwnedCallback<> callback);
+    static void offerGuestProgressToAccount(OwnedCallback<> callback);
     // Returns true while it is not decided yet whether the current account gets the guest's progress.
     static bool isGuestProgressOffered();
 
@@ -397,8 +397,8 @@ private:
     // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
     // this copy to find the changes that the server does not know.
     static void prepareLocalChange(rt::Value save, const std::string& network);
-    static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
-    static void claimSave(const std::string& network, const std::string& owner);
+    static void openSaveForPlayer(const std::string& owner, const std::string& network = {});
+    static void assignSaveOwner(const std::string& network, const std::string& owner);
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
@@ -417,7 +417,7 @@ private:
     static bool checkUrgentDialog(const rt::Value& answer);
     static void mergeIntoSave(rt::Value& answer);
     static void applyPlayerData(const rt::Value& answer);
-    static void applyRemainingData(const rt::Value& answer);
+    static void applyRestOfAnswer(const rt::Value& answer);
     static void onAnswerApplied(const rt::Value& answer);
     static QuestMobileLocalStorage& questStorage(); // creates the storage if there is none
     static void applyQuests(const rt::Value& value);
@@ -433,8 +433,8 @@ private:
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
     static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
     static void endLevelLocally(const std::string& network, int id, int score, bool isWin);
-    static void winLevelLocally(const std::string& network, int id, int score);
-    static void loseLevelLocally(const std::string& network);
+    static void countWinLocally(const std::string& network, int id, int score);
+    static void countLossLocally(const std::string& network);
 
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
@@ -450,11 +450,11 @@ private:
     static void countWinOfEarlierRun(const std::string& network, const rt::Value& win);
     // Unlocks the next level for a guest who has already won the highest unlocked level. This is needed after an update that adds
     // levels, because the next level did not exist before.
-    static void unlockLevelAfterUpdate();
+    static void unlockLevelAfterGameUpdate();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase);
     static void buyLocally(const Purchase& purchase);
-    static void uploadDayOffer(const std::string& network);
+    static void uploadSaveAfterOneTimeOffer(const std::string& network);
     static void changeGold(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
@@ -475,8 +475,8 @@ private:
                               std::function<void(bool isAccepted)> onEnded);
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
-    static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
+    static void sendMinigameResults();
+    static void sendMinigameResult(const rt::Value& report, const rt::Value& unsentReports);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the
@@ -504,14 +504,14 @@ private:
 
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
-    static constexpr std::string_view guestProgressReceiverKey = "open_offer";
+    static constexpr std::string_view guestProgressAccountKey = "open_offer";
     // From now on, `isGuestProgressOffered` returns false.
-    static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
+    static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
-    static void reserveProgress(rt::Value& guest, const std::string& account);
+    static void reserveProgressForAccount(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();
     static void copyGuestQuestsToSave(const rt::Value& answer);
     // Adds the guest's progress to `accountData`, which the game server has sent. `accountLevel` is the level that the account

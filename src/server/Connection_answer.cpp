@@ -75,7 +75,7 @@ bool isOfKind(const rt::Value& value, Kind kind) {
 
 // Updates the game with a server's answer. `members` is a table that contains a function for each possible member of the answer,
 // for example for "levels". Calls these functions in the order of the table.
-void applyMembers(std::span<const AnswerMember> members, const rt::Value& answer) {
+void callAnswerHandlers(std::span<const AnswerMember> members, const rt::Value& answer) {
     for (const AnswerMember& member : members) {
         if (!answer.has(member.key)) continue; // most answers contain only a few members
 
@@ -122,7 +122,7 @@ bool containsAll(const rt::Value& answer, const std::vector<const char*>& names)
 
 // Called when the server has sent new data about the player, `newUser`. Copies the level, the lives, the gold and the like into
 // `user`, the player's data in the save on this device.
-void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
+void copyLevelLivesAndGold(const rt::Value& newUser, rt::Value& user) {
     const bool hadAllLives = hasAllLives(user); // read this before the next step changes the number of lives
 
     // Copy the numbers that the server has sent. `user` keeps all other numbers. Some names are not obvious:
@@ -155,7 +155,7 @@ void mergeStartCounts(rt::Value& newUser, rt::Value& user) {
     newUser.set("level_played", startCounts); // the game also reads them from the answer
 }
 
-void removeAll(rt::Value& answer, std::vector<const char*> names) {
+void removeMembers(rt::Value& answer, std::vector<const char*> names) {
     names.push_back("my_time"); // the time until the next life; it may fit only the removed number of lives
     rt::Value user = answer["user"];
     for (const char* const name : names) {
@@ -198,9 +198,9 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
     // Use the answer. First update the save, because the next steps read the player's new data from it.
     mergeIntoSave(answer);
-    applyPlayerData(answer);    // updates what the player sees, for example the gold
-    applyRemainingData(answer); // for example, opens the dialog of a level
-    onAnswerApplied(answer);    // for example, starts the quests for a new level
+    applyPlayerData(answer);   // updates what the player sees, for example the gold
+    applyRestOfAnswer(answer); // for example, opens the dialog of a level
+    onAnswerApplied(answer);   // for example, starts the quests for a new level
     return answer;
 }
 
@@ -237,7 +237,7 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
 // they were not used. The caller must then change them itself, as if there was no server.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
     const bool isComplete = containsAll(answer, changed);
-    if (!isComplete) removeAll(answer, changed);
+    if (!isComplete) removeMembers(answer, changed);
     const bool isApplied = parseResponse(answer).exists(); // false if the server demands a newer version of the game
     return isComplete && isApplied;
 }
@@ -253,7 +253,7 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 // find the new data in the save.
 void Connection::mergeIntoSave(rt::Value& answer) {
     rt::Value save = load(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
-    copyPlayerNumbers(newUser, user);
+    copyLevelLivesAndGold(newUser, user);
     mergeStartCounts(newUser, user); // how often the player has started each level
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
         if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
@@ -322,12 +322,12 @@ void Connection::applyPlayerData(const rt::Value& answer) {
              MinerManager::instance().isStarting = false;
          }},
     };
-    applyMembers(members, answer);
+    callAnswerHandlers(members, answer);
 }
 
 // Updates the game with the parts of a server's answer that need the player's new data or open a dialog. So it must be called
 // after `applyPlayerData`. The table lists each possible member of the answer, its type, and the function that uses it.
-void Connection::applyRemainingData(const rt::Value& answer) {
+void Connection::applyRestOfAnswer(const rt::Value& answer) {
     static constexpr AnswerMember members[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
         {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
@@ -348,7 +348,7 @@ void Connection::applyRemainingData(const rt::Value& answer) {
         // news about the minesweeper mini-game
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
-    applyMembers(members, answer); // calls the functions for all members that the answer contains
+    callAnswerHandlers(members, answer); // calls the functions for all members that the answer contains
 }
 
 // Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
@@ -370,7 +370,7 @@ void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that was shown while the player was waiting
 
     // Open no dialog if the server has refused the level, or if the player has returned to the menu.
-    const bool isRefused = !isLevelRecord(level); // for example because the player has no life left
+    const bool isRefused = !isLevelData(level); // for example because the player has no life left
     if (isRefused || Display::isMenu()) {
         Map::IS_LEVEL_INFO_SHOWN = false; // otherwise, the player could not tap a level again
         return;

@@ -118,7 +118,7 @@ void Connection::applyUnconfirmedChanges() {
 
     // A guest (a player without a login) had won the last level of the game, and an update has added new levels. Unlock the next
     // level.
-    unlockLevelAfterUpdate();
+    unlockLevelAfterGameUpdate();
 
     // The player has received or spent gold, but the game was closed before the server has confirmed this. Change the gold now.
     applyUnconfirmedGold();
@@ -239,7 +239,7 @@ void Connection::loadFriendLevels() {
     // When the answer has arrived, store the levels and move the friends' pictures on the map.
     const auto answered = [](const rt::Value& news) {
         parseResponse(news);
-        if (Map::hasInited) Map::getInstance().buildFriendChips();
+        if (Map::hasInited) Map::getInstance().buildFriendPictures();
     };
 
     // The server sends these levels when a player logs in. So repeat the login, but use only the data about the friends.

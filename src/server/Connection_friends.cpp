@@ -91,7 +91,7 @@ void sendMail(const std::string& textKey, const Connection::Ids& ids, int reques
 //
 // `giftCallback` is the member of `Connection` that `parseResponse` calls when it finds this data. It must contain `callback`
 // only while this answer is applied, because other answers can contain the same data.
-auto setWhileParsing(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
+auto giftAnswerHandler(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
     return [&giftCallback, callback](const rt::Value& answer) {
         giftCallback = callback;
         Connection::parseResponse(answer);
@@ -146,7 +146,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
 
     // Called if the server does not answer. The player can then try it again.
     const auto failed = [ids, requestType] {
-        for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
+        for (const std::string& id : ids) FriendsLock::instance().removeLock(id, requestType);
         NetworkChecker::showNoNetwork(); // tells the player that there is no connection
     };
 
@@ -236,12 +236,12 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = setWhileParsing(openGiftCall_, callback), .onFailed = failed});
+                {.onAnswer = giftAnswerHandler(openGiftCall_, callback), .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parseGift = setWhileParsing(openGiftCall_, callback)](const rt::Value& answer) {
+    const auto opened = [gift, parseGift = giftAnswerHandler(openGiftCall_, callback)](const rt::Value& answer) {
         parseGift(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
@@ -250,7 +250,7 @@ void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallba
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = setWhileParsing(openNYGiftCall_, callback)});
+                {.onAnswer = giftAnswerHandler(openNYGiftCall_, callback)});
 }
 
 } // namespace hollyfen

@@ -17,8 +17,8 @@
 // When a guest logs in, the account gets the guest's progress. This happens only at the guest's first login: a later account gets
 // nothing.
 //
-// The save server transfers the progress (`offerGuestProgress`). If it does not answer, the game itself transfers the progress as
-// soon as it knows the account's data (`mergeGuestProgress`).
+// The save server transfers the progress (`offerGuestProgressToAccount`). If it does not answer, the game itself transfers the
+// progress as soon as it knows the account's data (`mergeGuestProgress`).
 namespace hollyfen {
 namespace {
 
@@ -27,7 +27,7 @@ constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE
 
 // Returns what the guest's save would contain if the guest had won and bought nothing: no levels, no boosters, and no additional
 // gold. The account gets everything that the real save contains in addition.
-rt::Value saveWithoutWinnings(const rt::Value& guest) {
+rt::Value guestSaveWithoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
     // Each player starts with 30 gold, and everything above this was won or bought. If the guest has spent some of the 30 gold,
@@ -51,7 +51,7 @@ bool wasLoggedInAtStart() {
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
-// Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
+// Returns the current account's network and id, for example "fbm/123". The member `guestProgressAccountKey` has this form,
 // because accounts at different networks can have the same id.
 std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
@@ -72,7 +72,7 @@ void addMissingData(rt::Value account) {
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
     addMissingData(account);
-    addDifference(saveWithoutWinnings(guest), guest, account);
+    addDifference(guestSaveWithoutWinnings(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -115,12 +115,12 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // Called when a player has logged in to an account. The player may have played without a login before, as a guest. If this is the
 // guest's first account, asks the save server to add the guest's progress to it. `callback` then continues the login.
-void Connection::offerGuestProgress(OwnedCallback<> callback) {
+void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
     // Several guests may have played on this device. Open the save of the right one.
-    openSaveOfSignedInGuest();
+    openSaveOfGameServicePlayer();
     rt::Value guest = loadGuestSave(); // the save itself, not a copy
 
     // Store in it to which account the guest has logged in. Only the guest's first account can get the progress.
@@ -180,15 +180,15 @@ bool Connection::storeAccountOfGuest(rt::Value& guest) {
 void Connection::storeCurrentAccount(rt::Value& guest, bool isFirstAccount) {
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (!account.empty()) {
-        if (isFirstAccount) reserveProgress(guest, account);
+        if (isFirstAccount) reserveProgressForAccount(guest, account);
         guest["user"].set("uid", account);
     }
     Connection::save(guest, PellSocApi::NO);
 }
 
 // From now on, only the account with the id `account` may get the guest's progress.
-void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
-    guest.set(guestProgressReceiverKey, networkAndAccountId());
+void Connection::reserveProgressForAccount(rt::Value& guest, const std::string& account) {
+    guest.set(guestProgressAccountKey, networkAndAccountId());
     // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
     const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
@@ -207,7 +207,7 @@ void Connection::markGuestProgressAsTransferred() {
 //
 // This function is called before each command. So it does not use `load`, which would write the guest's save to disk each time.
 bool Connection::isGuestProgressOffered() {
-    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[guestProgressReceiverKey].text() ==
+    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[guestProgressAccountKey].text() ==
            networkAndAccountId();
 }
 

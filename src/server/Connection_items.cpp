@@ -54,21 +54,21 @@ class QuestUpload {
 public:
     static std::shared_ptr<const QuestUpload> create() {
         const auto upload = std::make_shared<const QuestUpload>();
-        newest_ = upload;
+        newestUpload_ = upload;
         return upload;
     }
-    static bool isQueued() { return !newest_.expired(); }
+    static bool isQueued() { return !newestUpload_.expired(); }
     // Must be called when the server has stored the quests. If they have changed again since this upload was created, a newer
     // upload follows, and this function does nothing.
     void markQuestsAsSent() const {
-        const bool isNewest = newest_.lock().get() == this;
+        const bool isNewest = newestUpload_.lock().get() == this;
         if (!isNewest) return;
         rt::Value save = Connection::load(); // not a copy
         save.remove(Quests::UNSENT_CHANGES_KEY);
     }
 
 private:
-    static inline std::weak_ptr<const QuestUpload> newest_;
+    static inline std::weak_ptr<const QuestUpload> newestUpload_;
 };
 
 } // namespace
@@ -86,18 +86,18 @@ struct Connection::BoosterUse {
     void applyAnswer(ServerAnswer& answer) const {
         // If the server has removed the booster, its answer contains the player's remaining boosters. Copy them into the save.
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
-        if (hasServerRemovedBooster) forget();
+        if (hasServerRemovedBooster) forgetUse();
         const bool isSaveUpdated = answer.applyIfContains({"user_boosters"});
         if (!isSaveUpdated) reportWithNextCommand();
     }
     void reportWithNextCommand() const {
-        uploadSaveWithNextCommand(network); // before `forget`, because it stores which boosters the server still has
-        forget();
+        uploadSaveWithNextCommand(network); // before `forgetUse`, because it stores which boosters the server still has
+        forgetUse();
     }
 
     int id;
     std::string network;
-    OneTimeCallback forget; // until this function is called, the game remembers that the server still has the booster
+    OneTimeCallback forgetUse; // until this function is called, the game remembers that the server still has the booster
 };
 
 // Called when the player uses a booster, an item that helps in a level. Removes it from the save, and asks the game server to

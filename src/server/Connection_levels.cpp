@@ -26,7 +26,7 @@ std::string networkAtLevelStart; // code of the social network on which the runn
 rt::Value lastWinSinceGameStart;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
-std::string networkOfRunningLevel() {
+std::string socialNetworkOfRunningLevel() {
     return Connection::startLevelBeenCalled && !networkAtLevelStart.empty() ? networkAtLevelStart : PellSocApi::network();
 }
 
@@ -49,7 +49,7 @@ void saveScoreAndQuests(const std::string& network, int level, int score) {
 // If the game was closed after a win and before `endGame`, the save still contains this win. Returns an absent value if there is
 // no such win.
 rt::Value findWinOfEarlierRun(const rt::Value& save) {
-    const rt::Value win = save[std::string_view(UnreportedWin::RECORD_KEY)];
+    const rt::Value win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
     const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
     return win.isRecord() && !isFromThisRun ? win : rt::Value();
 }
@@ -105,7 +105,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         // Without results, open the dialog now, unless the server has refused the level.
         const rt::Value results = answer.data["new_game"];
         const bool isRefused = hasError(results) || hasBlockingError(answer.data); // for example because no life is left
-        const bool mustOpenDialog = !isLevelRecord(results) && !isRefused;
+        const bool mustOpenDialog = !isLevelData(results) && !isRefused;
         if (mustOpenDialog && isLastTappedLevel()) openDialogWithoutResults(levelID);
     };
 
@@ -212,7 +212,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
 
     // The player has one save for each social network. The result belongs to the save with which the level was started, even if
     // the player has changed to another social network during the level.
-    const std::string network = networkOfRunningLevel();
+    const std::string network = socialNetworkOfRunningLevel();
     startLevelBeenCalled = false;   // the player can now start the next level
     const SaveTransaction together; // writes all changes to the disk in one step
 
@@ -242,9 +242,9 @@ void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<
 
 void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin) {
     if (isWin)
-        winLevelLocally(network, id, score);
+        countWinLocally(network, id, score);
     else
-        loseLevelLocally(network);
+        countLossLocally(network);
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
@@ -264,7 +264,7 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     // to another social network by then, which has its own save. So remember the `network` whose save gets the win.
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score); // false if some data is missing
-        if (!hasServerCountedWin) winLevelLocally(network, id, score);
+        if (!hasServerCountedWin) countWinLocally(network, id, score);
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, onEnded);
@@ -285,7 +285,7 @@ bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<con
 void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
     const auto onEnded = [onDone, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool hasServerCountedLoss = answer.apply();
-        if (!hasServerCountedLoss) loseLevelLocally(network);
+        if (!hasServerCountedLoss) countLossLocally(network);
         onDone();
     };
     sendLevelResult(id, score, endCode, onEnded);
@@ -308,7 +308,7 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // The player has won the level `id`, but the game server has not counted the win. Changes the player's save on this device in the
 // same way as the server would have done. The player has one save for each social network, and `network` says which save to
 // change.
-void Connection::winLevelLocally(const std::string& network, int id, int score) {
+void Connection::countWinLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value& save) {
         // The save may contain a note that this win must still be counted. Remove the note.
         removeUnreportedWin(network, id);
@@ -325,7 +325,7 @@ void Connection::winLevelLocally(const std::string& network, int id, int score) 
     });
 }
 
-void Connection::loseLevelLocally(const std::string& network) {
+void Connection::countLossLocally(const std::string& network) {
     // The life was already taken at the start of the level. So only mark the save as changed, and update the screen.
     changeSaveLocally(network, [](rt::Value) {});
 }
@@ -334,8 +334,8 @@ void Connection::loseLevelLocally(const std::string& network) {
 // save. So it counts even if the game is closed before the end of the level.
 void Connection::saveWin(int id, int score) {
     // The player has one save for each social network. Use the save with which the level was started.
-    const std::string network = networkOfRunningLevel();
-    rt::Value save = load(network), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
+    const std::string network = socialNetworkOfRunningLevel();
+    rt::Value save = load(network), win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
 
     // If this win is already stored, keep the record, because it also contains the player's quest progress. Otherwise, begin a
     // new record.
@@ -343,7 +343,7 @@ void Connection::saveWin(int id, int score) {
     win.set("score", score);
 
     // Write the record into the save.
-    save.set(UnreportedWin::RECORD_KEY, win);
+    save.set(UnreportedWin::KEY_IN_SAVE, win);
     Connection::save(save, network);
 
     // endGame() will count this win. So applyUnreportedWin(), which counts the stored wins from earlier runs, must ignore it.
@@ -353,8 +353,8 @@ void Connection::saveWin(int id, int score) {
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::removeUnreportedWin(const std::string& network, int id) {
     rt::Value save = load(network);
-    if (save[std::string_view(UnreportedWin::RECORD_KEY)]["level"].integer() != id) return;
-    save.remove(UnreportedWin::RECORD_KEY);
+    if (save[std::string_view(UnreportedWin::KEY_IN_SAVE)]["level"].integer() != id) return;
+    save.remove(UnreportedWin::KEY_IN_SAVE);
     Connection::save(save, network);
 }
 
@@ -374,11 +374,11 @@ void Connection::applyUnreportedWin() {
 
 void Connection::countWinOfEarlierRun(const std::string& network, const rt::Value& win) {
     // If the game was closed while it was reporting the win, the server may already have counted it.
-    changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
+    changeSaveWithoutCountingTwice([&] { countWinLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.
-void Connection::unlockLevelAfterUpdate() {
+void Connection::unlockLevelAfterGameUpdate() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();
     const bool isWon = Userlevels::getLevelById(level, save["levels"])["score"].integer() > 0;

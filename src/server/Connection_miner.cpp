@@ -166,11 +166,11 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     Connection::save(save);
 
     // Send all results in this list.
-    sendMinerReports();
+    sendMinigameResults();
 }
 
 // Sends the results of the mini-game that are still in the save, for example because the player was offline.
-void Connection::sendMinerReports() {
+void Connection::sendMinigameResults() {
     // A player with an account must be logged in. A guest has no account.
     const bool isGuest = PellSocApi::isNO(), isLoggedIn = getUserID() != "0";
     if (!isOnline() || (!isGuest && !isLoggedIn)) return;
@@ -178,13 +178,13 @@ void Connection::sendMinerReports() {
     // Send each result. Loop over a copy of the list, because a result is removed from the list as soon as it is sent.
     const rt::Value unsentReports = load()[unsentReportsKey];
     for (const rt::Value& report : rt::Value::Items(unsentReports.items()))
-        if (!isInQueue(report)) sendMinerReport(report, unsentReports);
+        if (!isInQueue(report)) sendMinigameResult(report, unsentReports);
 }
 
 // Sends the result of a mini-game, `report`, to the server. `unsentReports` is the list in the player's save that contains the
 // result until it is sent.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
-    // Until the request has ended, `sendMinerReports` does not send the same result again.
+void Connection::sendMinigameResult(const rt::Value& report, const rt::Value& unsentReports) {
+    // Until the request has ended, `sendMinigameResults` does not send the same result again.
     reportsInQueue.push(report);
     const auto onEnded = [report] { removeReport(reportsInQueue, report); };
 

@@ -31,14 +31,14 @@ constexpr int lifeRefillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr const char* photoStorageName = "as/photoSO";
 constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
-constexpr std::initializer_list<const char*> deviceMembers = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
+constexpr std::initializer_list<const char*> deviceDataKeys = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 // The boosters (id and count) that the player gets if the list of boosters in the save is missing or invalid.
 constexpr std::initializer_list<std::pair<int, int>> compensationBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
                                                                              {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
-std::string networkOrCurrent(const std::string& network) {
+std::string givenOrCurrentNetwork(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
@@ -49,7 +49,7 @@ std::string saveStorageName(const std::string& code, const std::string& owner = 
 }
 
 // Replaces the members of `to` with the members of `from`, and empties `from`.
-void moveMembers(rt::Value from, rt::Value to) {
+void moveSaveContent(rt::Value from, rt::Value to) {
     to.clear();
     for (const auto& [name, value] : from.members()) to.set(name, value);
     from.clear();
@@ -136,9 +136,9 @@ rt::Value createCompleteSave(const rt::Value& record) {
 
 // The save of this device, `oldSave`, will be replaced with `newSave`. Copies to `newSave` what describes the device, and what
 // the player would otherwise lose.
-void keepDeviceData(rt::Value& newSave, const rt::Value& oldSave) {
+void addDeviceDataTo(rt::Value& newSave, const rt::Value& oldSave) {
     constexpr const char *paidWheelSpin = "have_failed_try", *unsentMiniGameResults = "miner_reports";
-    for (const std::string_view member : deviceMembers) newSave.set(member, oldSave[member]);
+    for (const std::string_view member : deviceDataKeys) newSave.set(member, oldSave[member]);
     for (const std::string_view member : {paidWheelSpin, unsentMiniGameResults}) newSave.set(member, oldSave[member]);
 }
 
@@ -153,7 +153,7 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
 //
 // `oldSave`: what is left of the damaged save. `network`: the player's social network, or "no" for a guest, a player without a
 // login.
-rt::Value replacementFor(const rt::Value& oldSave, const std::string& network) {
+rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& network) {
     // Begin with the save of a new player. If the damaged save still contains won levels, keep them.
     rt::Value newSave = Connection::createNewSave();
     newSave.set("levels", oldSave["levels"]);
@@ -198,11 +198,11 @@ void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
 }
 
 // Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
-rt::Value switchSave(rt::Value& save, const std::string& code, const std::string& from, const std::string& to) {
+rt::Value switchToOtherPlayersSave(rt::Value& save, const std::string& code, const std::string& from, const std::string& to) {
     Log::i("[Connection] changeOwner :: opening another account's save on", code);
-    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceMembers); // stays in the current save
-    moveMembers(save, SharedManager::getStoreData(saveStorageName(code, from)));
-    moveMembers(SharedManager::getStoreData(saveStorageName(code, to)), save);
+    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceDataKeys); // stays in the current save
+    moveSaveContent(save, SharedManager::getStoreData(saveStorageName(code, from)));
+    moveSaveContent(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
     return Connection::load(code); // creates a save if the new owner has none on this device
 }
@@ -218,7 +218,7 @@ void removeOtherPlayerFromMemory(const std::string& code, const std::string& own
 }
 
 // A guest has no account at a social network. So the owner of a guest's save is an account at the device's game services.
-void storeOwner(rt::Value& save, const std::string& code, const std::string& owner) {
+void writeOwnerToSave(rt::Value& save, const std::string& code, const std::string& owner) {
     if (code == PellSocApi::NO)
         save.set("gs_uid", owner);
     else
@@ -275,7 +275,7 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 // - If the player has lost lives, adds those that have refilled in the meantime.
 rt::Value Connection::load(const std::string& network) {
     // Open the save.
-    const std::string code = networkOrCurrent(network), store = saveStorageName(code);
+    const std::string code = givenOrCurrentNetwork(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
@@ -283,7 +283,7 @@ rt::Value Connection::load(const std::string& network) {
     // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
     const bool containsPlayer = save["user"].isRecord();
     if (!containsPlayer) {
-        Connection::save(replacementFor(save, code), code); // also changes `save`, which is not a copy
+        Connection::save(createReplacementSave(save, code), code); // also changes `save`, which is not a copy
         return save;
     }
 
@@ -301,7 +301,7 @@ rt::Value Connection::load(const std::string& network) {
 //
 // The player has one save for each social network. `network` selects the save; empty: the current social network.
 bool Connection::save(rt::Value record, const std::string& network) {
-    const std::string code = networkOrCurrent(network);
+    const std::string code = givenOrCurrentNetwork(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
 
     // Change nothing if `record` contains fewer won levels than the save.
@@ -332,7 +332,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
 
     // Create the new save. Some data belongs to this device and not to the player, so take it from the old save.
     rt::Value newSave = createCompleteSave(record);
-    keepDeviceData(newSave, save);
+    addDeviceDataTo(newSave, save);
 
     // Replace the old save.
     replaceMembers(save, newSave);
@@ -351,14 +351,14 @@ Connection::SaveTransaction::~SaveTransaction() {
 }
 
 std::string Connection::saveOwnerId(const std::string& network) {
-    const std::string code = networkOrCurrent(network);
+    const std::string code = givenOrCurrentNetwork(network);
     const rt::Value save = SharedManager::getStoreData(saveStorageName(code));
     return code == PellSocApi::NO ? save["gs_uid"].text() : save["user"]["uid"].text();
 }
 
 rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
     if (owner == saveOwnerId(network)) return load(network);
-    const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(networkOrCurrent(network), owner));
+    const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(givenOrCurrentNetwork(network), owner));
     const bool isOnThisDevice = saveOfOther["user"].isRecord();
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
@@ -367,8 +367,8 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // before. So opens the player's own save. If the current save belongs to nobody yet, the player gets it.
 //
 // `owner`: the id of the player's account. `network`: the account's social network, or "no" for a guest.
-void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
-    const std::string code = networkOrCurrent(network);
+void Connection::openSaveForPlayer(const std::string& owner, const std::string& network) {
+    const std::string code = givenOrCurrentNetwork(network);
     const SaveTransaction together; // writes all changes to the disk in one step
 
     // If somebody else has played until now, end everything that the game is still doing for them.
@@ -379,14 +379,14 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
     if (belongsToNobody)
-        claimSave(code, owner); // the player keeps the open save
+        assignSaveOwner(code, owner); // the player keeps the open save
     else
         openSaveOfNextPlayer(code, currentOwner, owner);
 }
 
 // The current save for the social network `network` ("no" for a guest) belongs to nobody yet. From now on, it belongs to the
 // player `owner`, who keeps the progress in it.
-void Connection::claimSave(const std::string& network, const std::string& owner) {
+void Connection::assignSaveOwner(const std::string& network, const std::string& owner) {
     const SaveTransaction together; // writes all changes to the disk in one step
     rt::Value save = load(network); // the save itself, not a copy
 
@@ -395,7 +395,7 @@ void Connection::claimSave(const std::string& network, const std::string& owner)
     OrderBook::reassignOrders({network, nobody}, {network, owner});
 
     // Store the new owner in the save.
-    storeOwner(save, network, owner);
+    writeOwnerToSave(save, network, owner);
     Connection::save(save, network);
 }
 
@@ -404,8 +404,8 @@ void Connection::openSaveOfNextPlayer(const std::string& code, const std::string
     rt::Value save = load(code);
     const bool isGuestSave = code == PellSocApi::NO;
     if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
-    save = switchSave(save, code, from, to);
-    storeOwner(save, code, to);
+    save = switchToOtherPlayersSave(save, code, from, to);
+    writeOwnerToSave(save, code, to);
     Connection::save(save, code);
 }
 
@@ -417,10 +417,10 @@ void Connection::forgetServerDataOfGuest(rt::Value& guestSave) {
 void Connection::openOwnSave() {
     const std::string player = getUserID();
     // Without an id, the player is a guest or is not logged in to the current social network.
-    if (!player.empty() && player != "0") openOrClaimSaveOf(player);
+    if (!player.empty() && player != "0") openSaveForPlayer(player);
 }
 
-void Connection::leaveOtherPlayersSave() {
+void Connection::closeOtherPlayersSave() {
     const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openOwnSave();
 }
@@ -474,7 +474,7 @@ rt::Value Connection::createNewSave() {
 }
 
 void Connection::checkSocNetLost(const std::string& network) {
-    const std::string code = networkOrCurrent(network);
+    const std::string code = givenOrCurrentNetwork(network);
     prepareLocalChange(load(code), code);
     SaveTransaction::write();
 }

@@ -30,7 +30,7 @@ struct Connection::Purchase {
     Purchase(const Booster& item, Place place)
         : id(rt::Value(item.id).integer()), price(priceOf(item, place == Place::Level)),
           count(place == Place::Level ? 1 : item.getCount()), duration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
-          isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
+          isVipAtSpecialPrice(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime. At the end,
     // the purchase hides the spinner and then calls `callback` or `failed`.
@@ -61,8 +61,8 @@ struct Connection::Purchase {
 
     std::string network = PellSocApi::network();
     int id, price, count;
-    int duration;    // seconds until an amulet expires; 0 for other items
-    bool isFirstVip; // true if the player buys the VIP subscription at the special price for new players
+    int duration;             // seconds until an amulet expires; 0 for other items
+    bool isVipAtSpecialPrice; // true if the player buys the VIP subscription at the special price for new players
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
@@ -96,7 +96,7 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
     Connection::save(save, network);
 }
 
-void removeGoldNote(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
+void removeUnconfirmedGoldFromSave(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
 
 // Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
@@ -114,7 +114,7 @@ void addUnconfirmedGold(const std::string& network, int amount) {
 // the note.
 //
 // This function does not change the player's gold. The gold changes only when the command has ended.
-OneTimeCallback noteGoldChange(const std::string& network, int amount) {
+OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
     // Write the note.
     addUnconfirmedGold(network, amount);
 
@@ -176,7 +176,7 @@ rt::Value purchaseParameters(const Booster& item) {
 // -- items
 
 OneTimeCallback Connection::blockScreen() {
-    LevelLoadingPanel::getInstance().holdSpinner();
+    LevelLoadingPanel::getInstance().holdSpinnerOnScreen();
     return OneTimeCallback([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
 }
 
@@ -401,7 +401,7 @@ void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const
     amulet.set("expiresDefault", duration);
 
     // New players can buy the VIP subscription once with a special price and a special duration.
-    if (isFirstVip) {
+    if (isVipAtSpecialPrice) {
         amulet.set("first_vip", 1);       // this subscription has the special duration
         save["user"].set("first_vip", 1); // the player cannot use the offer again
     } else if (amulet.has("first_vip")) {
@@ -426,7 +426,7 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 
 // -- gold
 
-bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
+bool Connection::canAfford(int price) { return Main::player.gold() - reservedGold[PellSocApi::network()] >= price; }
 
 bool Connection::addCoins(int amount) {
     const bool isPayment = amount < 0;
@@ -458,13 +458,15 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 struct Connection::GoldChange {
     // Also notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next
     // start.
-    static GoldChange noteInSave(std::string network, int amount) { return {network, amount, noteGoldChange(network, amount)}; }
+    static GoldChange noteInSave(std::string network, int amount) {
+        return {network, amount, rememberGoldChange(network, amount)};
+    }
     void applyAnswer(ServerAnswer& answer) const;
-    void makeLocally() const;
-    // Like `makeLocally`, but for a change that the server has certainly not made. The change must then wait until the command
+    void applyLocally() const;
+    // Like `applyLocally`, but for a change that the server has certainly not made. The change must then wait until the command
     // has ended. During a command, the game assumes that the server may have made the same change.
-    void makeLocallyAfterCommand() const {
-        callLater([change = *this] { change.makeLocally(); });
+    void applyLocallyAfterCommand() const {
+        callLater([change = *this] { change.applyLocally(); });
     }
 
     std::string network;
@@ -483,7 +485,7 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const auto onEnded = [change, callOnce = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (!answer.exists()) {
-            change.makeLocally();
+            change.applyLocally();
             return callOnce();
         }
         rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
@@ -503,15 +505,15 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     const bool containsAmount = answer.applyIfContains({"coins"});
 
     if (!containsAmount)
-        makeLocally(); // the save still contains the old amount
+        applyLocally(); // the save still contains the old amount
     else if (isChangeMissing)
-        makeLocallyAfterCommand(); // the player gets or pays the gold anyway
+        applyLocallyAfterCommand(); // the player gets or pays the gold anyway
     else
         markAsDone(); // the save already contains the new amount
 }
 
 // Changes the gold in the player's save.
-void Connection::GoldChange::makeLocally() const {
+void Connection::GoldChange::applyLocally() const {
     const SaveTransaction together; // writes both changes to the disk in one step
     markAsDone();
     changeGold(network, amount);
@@ -525,7 +527,7 @@ void Connection::applyUnconfirmedGold() {
     if (amount == 0) return; // there is no such note
 
     const SaveTransaction together; // writes all changes to the disk in one step
-    removeGoldNote(network, amount);
+    removeUnconfirmedGoldFromSave(network, amount);
 
     // Change the gold. The server may already have done this before the game was closed.
     const rt::Value saveBefore = load().copy();

@@ -26,7 +26,7 @@ namespace hollyfen {
 namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX,
-                           spinProduct = Product::WHEEL;
+                           wheelSpinProduct = Product::WHEEL;
 
 // The product that the player has ordered last, and the callback for this order. Orders for other products do not call this
 // callback.
@@ -52,7 +52,7 @@ struct GoldAmount {
 // - "coins_pack_100": the normal pack of gold with the id "100"
 // - "coins_pack_action_14": an offer of the day, the pack with the id "14"
 std::optional<GoldAmount> goldFor(const std::string& product) {
-    if (product == spinProduct) return GoldAmount{}; // 0 gold
+    if (product == wheelSpinProduct) return GoldAmount{}; // 0 gold
 
     // The game's list of packs does not contain the pack "sell_out". Its amount of gold is stored in ACTION_COINS_COUNT.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
@@ -121,8 +121,8 @@ void addPaidSpin(rt::Value save) {
 }
 
 // Shows the bought gold in the game. `save` is the current player's save, which already contains the gold.
-void showBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
-    Main::player.setCoins(save["user"]["coins"].integer());
+void showAndCountBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
+    Main::player.setGold(save["user"]["coins"].integer());
     if (product.starts_with(dayOfferPrefix)) Main::player.setHasBoughtOfferPack(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, goldWithoutBonus);
     const bool isLatestOrder = product == orderedProduct;
@@ -178,17 +178,17 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     // Open the buyer's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
     const SaveTransaction together; // writes all changes of the save to the disk in one step
-    rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
+    rt::Value save = saveOfAccount(buyer.socialNetwork, buyer.accountId);
     if (!save.exists()) {
         logFailedDelivery(product); // this device does not have the save
         return false;
     }
 
     // Add the product to the save.
-    if (product == spinProduct)
+    if (product == wheelSpinProduct)
         addPaidSpin(save);
     else
-        BoughtGold{product, *gold, buyer.network, buyer.isCurrentPlayer()}.addToSave(save);
+        BoughtGold{product, *gold, buyer.socialNetwork, buyer.isCurrentPlayer()}.addToSave(save);
     return true;
 }
 
@@ -212,15 +212,15 @@ void Connection::BoughtGold::addToSave(rt::Value& save) const {
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
 void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
-    showBoughtGold(save, product, gold.withoutBonus); // the quests count only the gold without the bonus
+    showAndCountBoughtGold(save, product, gold.withoutBonus); // the quests count only the gold without the bonus
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) syncPlayerData(); // sends the gold to the game server, which keeps the player's account
-    if (isOneTimeOffer()) uploadDayOffer(network);
+    if (isOneTimeOffer()) uploadSaveAfterOneTimeOffer(network);
 }
 
 // Called when the player has bought an offer that each player can buy only once. Their save now says that they have used the
 // offer. Uploads the save immediately, so that the player cannot buy the offer again on another device.
-void Connection::uploadDayOffer(const std::string& network) {
+void Connection::uploadSaveAfterOneTimeOffer(const std::string& network) {
     // If another device has uploaded a different save, the server ignores the first upload. The second upload replaces the other
     // save. But a guest, a player without an account, chooses one of the two saves in a dialog.
     const auto uploadAgain = [network] {

@@ -16,9 +16,9 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int toleratedClockRollback = 60;
-// However, if the clock is set back by more than `maxCheatRollback`, the game assumes that the clock is wrong by accident. It
-// then waits for the time `clockCorrectionTime`, so that somebody can correct the clock.
-constexpr int maxCheatRollback = 30 * Timestamp::DAY, clockCorrectionTime = 7 * Timestamp::DAY;
+// However, if the clock is set back by more than `maxCheatClockRollback`, the game assumes that the clock is wrong by accident.
+// It then waits for the time `clockCorrectionWait`, so that somebody can correct the clock.
+constexpr int maxCheatClockRollback = 30 * Timestamp::DAY, clockCorrectionWait = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 
@@ -69,7 +69,7 @@ void updateSecondsLeft(rt::Value& amulet, std::int64_t now) {
 // A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
 bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
 
-void updateByClock(rt::Value amulet, std::int64_t now) {
+void updateOrEndAmulet(rt::Value amulet, std::int64_t now) {
     if (!isExpired(amulet) && !isTimedByServer(amulet)) updateSecondsLeft(amulet, now);
     if (isExpired(amulet)) endAmulet(amulet);
 }
@@ -98,7 +98,7 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
         if (isClockSetBack)
             punishCheating(booster, now, timeOfLastCheck - now);
         else
-            updateByClock(booster, now);
+            updateOrEndAmulet(booster, now);
     }
 
     // Store the time for the next check.
@@ -126,7 +126,7 @@ bool Connection::isClockWrong(const rt::Value& save) { return isClockWrong(save,
 
 bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
     const std::int64_t latestTime = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
-    return double(latestTime) - double(now) > maxCheatRollback;
+    return double(latestTime) - double(now) > maxCheatClockRollback;
 }
 
 // Some of the player's items work only for some days. Called before the game looks at the device's clock to find out which of
@@ -144,7 +144,7 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     save.set(clockWrongSinceKey, wrongSince);
 
     // Wait for a week, so that somebody can correct the clock.
-    if (now - wrongSince < clockCorrectionTime) return false;
+    if (now - wrongSince < clockCorrectionWait) return false;
 
     // Never accept a time before the first release of the game.
     if (now < firstReleaseTime) return false;

@@ -36,8 +36,8 @@ struct Connection::Upload {
     static bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
     // The social network whose save is uploaded. The device has one save for each social network, and one for the guest ("no").
-    std::string saveNetwork;
-    std::string socialParameter{};  // a social network that is only named in the request; empty: none
+    std::string networkOfSave;
+    std::string networkInRequest{}; // a social network that is only named in the request; empty: none
     bool replacesOtherSave = false; // true: the server must store this save even if another device has uploaded a different one
     SpinnerAfterwards spinner = SpinnerAfterwards::Hide;
     OneTimeCallback onEnded{{}}; // called after the upload, successful or not
@@ -63,7 +63,7 @@ struct Connection::GuestUpload {
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
-    static void openSaveDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
+    static void openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
     static void keepDeviceSave();
     static void takeOtherSave(rt::Value otherSave);
     static void keepIdsOfThisDevice(rt::Value& otherSave);
@@ -77,7 +77,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr int dialogClosingTime = 30; // frames of 1/30 s
+constexpr int dialogClosingFrames = 30; // frames of 1/30 s
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
@@ -93,7 +93,7 @@ void rememberGuestUpload(const std::shared_ptr<const void>& upload) {
 std::string signedInPlayerId() { return Networking::gameService ? Networking::gameService->playerId : ""; }
 
 // The guest's save was replaced with a different one. Loads the new save into memory, and shows it.
-void showGuestSave() {
+void loadAndShowGuestProgress() {
     Connection::clearUserData(PellSocApi::NO); // also loads the player's data from the new save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     Connection::applyUnconfirmedChanges(); // for example a level win, which can also add progress to the quests
@@ -101,7 +101,7 @@ void showGuestSave() {
 
 // Updates the map as soon as the dialog in front of it has closed.
 void updateMapAfterDialog() {
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingFrames, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -113,11 +113,11 @@ void updateMapAfterDialog() {
 
 // Uploads the player's current save. `social`: the player's social network; empty: the server does not get its name.
 void Connection::sendSaveToMobServer(const std::string& social, OwnedCallback<> callback) {
-    Upload{.saveNetwork = PellSocApi::network(), .socialParameter = social, .onEnded = OneTimeCallback(callback)}.send();
+    Upload{.networkOfSave = PellSocApi::network(), .networkInRequest = social, .onEnded = OneTimeCallback(callback)}.send();
 }
 
 void Connection::replaceSaveOnMobServer(const std::string& social) {
-    Upload{.saveNetwork = PellSocApi::network(), .socialParameter = social, .replacesOtherSave = true}.send();
+    Upload{.networkOfSave = PellSocApi::network(), .networkInRequest = social, .replacesOtherSave = true}.send();
 }
 
 // Sends the player's save to the save server, which keeps a copy of it. The save contains the player's progress. This function
@@ -128,14 +128,14 @@ void Connection::Upload::send() const {
     // Do not upload a temporary save. The game uses such a save until it has received the player's real progress, which the
     // upload would replace on the server.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(saveNetwork));
+    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(networkOfSave));
     if (mustNotUpload) return onEnded(); // there is no upload to wait for
 
     // The uploaded save must contain the player's id at the device's game services (achievements and leaderboards).
-    updateGameServicePlayer(saveNetwork);
+    updateGameServicePlayer(networkOfSave);
 
     // "NO" stands for a guest, a player without a login.
-    if (saveNetwork == PellSocApi::NO)
+    if (networkOfSave == PellSocApi::NO)
         enqueueGuestSave();
     else
         enqueueAccountSave();
@@ -146,7 +146,7 @@ void Connection::Upload::enqueueAccountSave() const {
         upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status).content);
     };
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.saveNetwork)); }, answered,
+        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.networkOfSave)); }, answered,
         [upload = *this] { upload.onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
@@ -155,7 +155,7 @@ rt::HttpRequest Connection::Upload::createRequest(const rt::Value& save) const {
     return SaveServerRequest{.method = MOBILE_METHOD_SAVE,
                              .save = save,
                              .gameServiceId = save["gs_uid"].text(), // the player's id at the device's game services
-                             .socialNetwork = socialParameter,
+                             .socialNetwork = networkInRequest,
                              // The player's id for the statistics. A guest (a player without a login) sends no such id.
                              .statisticsId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
                              .replacesOtherSave = replacesOtherSave}
@@ -261,7 +261,7 @@ void Connection::uploadGuestSave(const std::string& network) {
 void Connection::uploadGuestSaveIfOutdated() {
     const bool isUploadQueued = !queuedGuestUpload.expired();
     const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(load()));
-    if (mustUpload) Upload{.saveNetwork = PellSocApi::NO, .spinner = SpinnerAfterwards::Keep}.send();
+    if (mustUpload) Upload{.networkOfSave = PellSocApi::NO, .spinner = SpinnerAfterwards::Keep}.send();
     hasGuestSentCommand = true; // the caller sends a command next
 }
 
@@ -294,11 +294,11 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
         return keepDeviceSave();
     }
 
-    openSaveDialog(otherSave, answer["device_is_tablet"]);
+    openSaveChoiceDialog(otherSave, answer["device_is_tablet"]);
 }
 
 // Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
-void Connection::GuestUpload::openSaveDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
+void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
     SyncDialog::onDevice1Callback = keepDeviceSave;
     SyncDialog::onDevice2Callback = [otherSave] { takeOtherSave(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
@@ -311,7 +311,7 @@ void Connection::GuestUpload::openSaveDialog(const rt::Value& otherSave, const r
 // If the other save belongs to an account, the account loses nothing: the game server stores the progress of all accounts.
 void Connection::GuestUpload::keepDeviceSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
-    Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
+    Upload{.networkOfSave = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
 // Called when a guest (a player without a login) has played on two devices, and has chosen the progress from the other device in
@@ -327,7 +327,7 @@ void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
     // Show the new progress, unless the player has logged in while the dialog was open.
     const bool hasLoggedIn = !PellSocApi::isNO();
     if (hasLoggedIn) return;
-    showGuestSave();
+    loadAndShowGuestProgress();
     if (Map::hasInited) updateMapAfterDialog();
 }
 
@@ -335,7 +335,7 @@ void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
 void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
     const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
     otherSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
-    otherSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
+    otherSave.set(guestProgressAccountKey, deviceSave[guestProgressAccountKey]);
     if (lastAccountId.exists()) otherSave["user"].set("uid", lastAccountId);
 }
 
@@ -346,7 +346,7 @@ void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
 void Connection::updateGameServicePlayer(const std::string& network) {
     const bool isGuest = network == PellSocApi::NO;
     if (isGuest)
-        openSaveOfSignedInGuest(); // each player of the game services has a guest save of their own
+        openSaveOfGameServicePlayer(); // each player of the game services has a guest save of their own
     else
         storeGameServiceId(network);
 }
@@ -362,7 +362,7 @@ void Connection::storeGameServiceId(const std::string& network) {
 
 // Several people can play on this device as guests, which means without a login. Each guest has their own save if they sign in to
 // the device's game services (achievements and leaderboards). Opens the save of the person who is signed in there.
-void Connection::openSaveOfSignedInGuest() {
+void Connection::openSaveOfGameServicePlayer() {
     // Do nothing if nobody is signed in, or if the right save is already open.
     const std::string player = signedInPlayerId();
     const std::string ownerOfOpenSave = loadGuestSave()["gs_uid"].text();
@@ -373,7 +373,7 @@ void Connection::openSaveOfSignedInGuest() {
     if (belongsToNobody) {
         // From now on, the open save belongs to this player.
         Log::i("GS pryvyazka:", player); // "connected to the game services"
-        claimSave(PellSocApi::NO, player);
+        assignSaveOwner(PellSocApi::NO, player);
     } else if (!Networking::isPlaying()) {
         // The open save belongs to somebody else. So open the player's own save, but not during a level.
         Log::w("GS new gsuid! old:" + ownerOfOpenSave, "new:" + player);
@@ -382,10 +382,10 @@ void Connection::openSaveOfSignedInGuest() {
 }
 
 void Connection::openSaveOfOtherGuest(const std::string& guest) {
-    openOrClaimSaveOf(guest, PellSocApi::NO);
+    openSaveForPlayer(guest, PellSocApi::NO);
     const bool isGuestPlaying = PellSocApi::isNO(); // false: the player has logged in, so the game shows an account's save
     if (!isGuestPlaying) return;
-    showGuestSave();
+    loadAndShowGuestProgress();
     getStock(); // loads the special offers for this guest
 }
 

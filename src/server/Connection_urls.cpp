@@ -29,7 +29,7 @@ struct ServerAddress {
 };
 
 // Stores which features are switched on, for the next start of the game.
-void storeFeatureSettings() {
+void writeFeatureSettings() {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, Connection::IS_PACKS, Connection::IS_PACKS_ENABLE);
     SharedManager::setSetting(SharedManager::KEY_COOKIES, Connection::IS_QUESTS, Connection::IS_QUESTS_ENABLE);
 }
@@ -53,7 +53,7 @@ void Connection::getUrlsFromJson(const rt::Value& config) {
     if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
-        storeFeatureSettings();
+        writeFeatureSettings();
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
 

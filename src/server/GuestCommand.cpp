@@ -7,8 +7,8 @@
 namespace hollyfen {
 
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
-    mayBeCarriedOut_ = true;
-    dataAfterLostAnswer_ = KnownServerData::readFrom(save);
+    mayHaveBeenExecuted_ = true;
+    possibleServerData_ = KnownServerData::readFrom(save);
     serverData_ = findServerData();
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     markServerDataAsUncertain(save);
@@ -20,14 +20,14 @@ rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
 KnownServerData Connection::GuestCommand::findServerData() const {
     // After a lost answer, the server's copy may have changed. The game then sends the command "up" to find out what it contains.
     const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && wasEarlierAnswerLost();
-    return isAskingAfterLostAnswer ? dataAfterLostAnswer_ : guestSaveOnServer();
+    return isAskingAfterLostAnswer ? possibleServerData_ : guestSaveOnServer();
 }
 
 // The command may change the server's copy, so this copy is unknown until the answer arrives. The game may also be closed before
 // the answer. So stores in the save what the server may have.
 void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
     guestSaveOnServer() = {};
-    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
+    KnownServerData::eitherOf(possibleServerData_, serverData_).writeTo(save);
     SaveTransaction::write();
 }
 
@@ -51,7 +51,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
     if (isSaveComplete) markAsComplete(save);
 
-    endWithAnswer(answer); // writes the answer into the save
+    endCommandWithAnswer(answer); // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
@@ -71,13 +71,13 @@ void Connection::GuestCommand::keepOwnData(rt::Value answer) {
     serverData_ = {}; // the game does not know which data the server has now
 }
 
-void Connection::GuestCommand::markAsNotCarriedOut() {
+void Connection::GuestCommand::markAsNotExecuted() {
     // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
-    if (mayBeCarriedOut_) {
+    if (mayHaveBeenExecuted_) {
         rt::Value save = load(network_);
-        dataAfterLostAnswer_.writeTo(save);
+        possibleServerData_.writeTo(save);
     }
-    mayBeCarriedOut_ = false;
+    mayHaveBeenExecuted_ = false;
 }
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {

@@ -20,19 +20,19 @@ private:
     void markServerDataAsUncertain(rt::Value save) const;
     void addChangesUnknownToServer(rt::Value& answer);
     void keepOwnData(rt::Value answer);
-    bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
+    bool wasEarlierAnswerLost() const { return bool(possibleServerData_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
     static void markAsComplete(rt::Value& save) { KnownServerData::removeFrom(save); }
 
-    bool mayBeCarriedOut() const override { return mayBeCarriedOut_; }
-    void markAsNotCarriedOut() override;
+    bool mayHaveBeenExecuted() const override { return mayHaveBeenExecuted_; }
+    void markAsNotExecuted() override;
     void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const override;
 
-    bool mayBeCarriedOut_ = false;
+    bool mayHaveBeenExecuted_ = false;
     // The versions of the guest's data that the server may have because the answer to an earlier command was lost. Empty: no
     // answer was lost.
-    KnownServerData dataAfterLostAnswer_;
+    KnownServerData possibleServerData_;
 };
 
 } // namespace hollyfen

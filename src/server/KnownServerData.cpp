@@ -2,9 +2,9 @@
 
 #include "base/Timestamp.h"
 #include "data/User.h"
-#include "server/LikelyServerData.h"
 #include "server/SaveMerge.h"
 #include "server/SaveRecord.h"
+#include "server/ServerDataGuess.h"
 
 #include <algorithm>
 #include <limits>
@@ -23,7 +23,7 @@ bool hasSameData(const rt::Value& version, const rt::Value& save) {
     // too, so first add them in a copy.
     rt::Value knownUser = version["user"].copy();
     SaveRecord::refillLives(knownUser);
-    for (const std::string_view member : LikelyServerData::comparedUserMembers)
+    for (const std::string_view member : ServerDataGuess::userProgressMembers)
         if (knownUser[member].integer() != save["user"][member].integer()) return false;
 
     // Compare how many boosters of each kind the player has. If a kind is used up, `save` still lists it, with a count of 0.
@@ -68,7 +68,7 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
     // Replace the list of boosters. The server leaves out boosters that are used up, but `data` lists them with a count of 0.
     if (answer["user_boosters"].isList()) {
         const rt::Value newBoosters = answer["user_boosters"].copy();
-        SaveMerge::addUsedUpBoosters(newBoosters, data["user_boosters"]);
+        SaveMerge::addEmptyBoosterEntries(newBoosters, data["user_boosters"]);
         data.set("user_boosters", newBoosters);
     }
 
@@ -79,7 +79,7 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
 // Returns the part of the server's data that the save must remember. Won levels are not needed, because the better result of each
 // level is always used.
 rt::Value selectDataToRemember(const rt::Value& data) {
-    rt::Value user = SaveRecord::selectMembers(data["user"], LikelyServerData::comparedUserMembers);
+    rt::Value user = SaveRecord::selectMembers(data["user"], ServerDataGuess::userProgressMembers);
     user.set("life_time", data["user"]["life_time"]); // needed to calculate how many lives have refilled since then
     return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}});
 }
@@ -145,7 +145,7 @@ void KnownServerData::writeTo(rt::Value& save) const {
 
 // -- the server's data after a change
 
-KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt::Value version)>& change) const {
+KnownServerData KnownServerData::copyWithChanges(const std::function<void(rt::Value version)>& change) const {
     KnownServerData changed;
     for (const rt::Value& version : possibleVersions_) {
         changed.possibleVersions_.push_back(version.copy());
@@ -155,23 +155,23 @@ KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt
 }
 
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
-    return withChangedVersions([&answer](rt::Value version) { applyServerChanges(version, answer); });
+    return copyWithChanges([&answer](rt::Value version) { applyServerChanges(version, answer); });
 }
 
 KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
-    return withChangedVersions([gold, boosterId](const rt::Value& data) {
+    return copyWithChanges([gold, boosterId](const rt::Value& data) {
         SaveRecord::addGold(data["user"], -gold);
         SaveRecord::spendBooster(data, boosterId);
     });
 }
 
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
-    return withChangedVersions([&](const rt::Value& version) { makeSameChanges(version, before, now); });
+    return copyWithChanges([&](const rt::Value& version) { makeSameChanges(version, before, now); });
 }
 
 KnownServerData KnownServerData::withLowestAmounts() const {
     KnownServerData lowest;
-    lowest.possibleVersions_ = {LikelyServerData::withLowestAmounts(possibleVersions_)};
+    lowest.possibleVersions_ = {ServerDataGuess::lowestAmountsOf(possibleVersions_)};
     return lowest;
 }
 
@@ -185,7 +185,7 @@ bool KnownServerData::matches(const rt::Value& save) const {
 int KnownServerData::differenceFrom(const rt::Value& answer) const {
     int lowest = std::numeric_limits<int>::max();
     for (const rt::Value& version : possibleVersions_)
-        lowest = std::min(lowest, LikelyServerData::differenceScore(version, answer));
+        lowest = std::min(lowest, ServerDataGuess::differenceScore(version, answer));
     return lowest;
 }
 
@@ -194,7 +194,7 @@ bool KnownServerData::hasMoreProgressThan(const rt::Value& answer, int price) co
     return std::ranges::all_of(possibleVersions_, [&](const rt::Value& version) {
         const int goldAfterPayment = version["user"]["coins"].integer() - price;
         const bool lacksGold = user.has("coins") && user["coins"].integer() < goldAfterPayment;
-        return lacksGold || LikelyServerData::hasLowerLevel(answer, version);
+        return lacksGold || ServerDataGuess::hasLowerLevel(answer, version);
     });
 }
 
@@ -205,7 +205,7 @@ void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save)
     if (isServerDataUnknown) return removePlayerData(answer); // the save then keeps its own data
     // Up to this level, both `save` and `answer` already contain the free boosters that the player gets for new levels.
     const int commonLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    const rt::Value serverDataBefore = LikelyServerData::findDataBefore(answer, possibleVersions_, commonLevel);
+    const rt::Value serverDataBefore = ServerDataGuess::findDataBeforeAnswer(answer, possibleVersions_, commonLevel);
     SaveMerge::addLocalChanges(answer, serverDataBefore, save);
 }
 

@@ -83,7 +83,7 @@ public:
 
 private:
     // Returns a copy of this object after `change` has changed each version.
-    KnownServerData withChangedVersions(const std::function<void(rt::Value version)>& change) const;
+    KnownServerData copyWithChanges(const std::function<void(rt::Value version)>& change) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
     rt::Value::Items possibleVersions_;

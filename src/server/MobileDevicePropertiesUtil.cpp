@@ -18,12 +18,12 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr const char* startIdStorageName = "StartID";
+constexpr const char* gameStartIdStorageName = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
 // maps a part of the result to the device name that is sent to the servers. The first match is used. The last row always matches.
 struct DeviceName {
-    std::string_view systemPart;
+    std::string_view partOfSystemName;
     const char* name;
 };
 constexpr DeviceName deviceNames[] = {
@@ -33,15 +33,15 @@ constexpr DeviceName deviceNames[] = {
 
 std::string readStoredId(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
 
-std::string storeId(const char* key, const std::string& id) {
+std::string storeAndReturnId(const char* key, const std::string& id) {
     SharedManager::setSetting(SharedManager::KEY_UINFO, key, id);
     return id;
 }
 
-std::string createAndStoreStartId() {
+std::string createAndStoreGameStartId() {
     const std::string id = MobileDevicePropertiesUtil::getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
     Log::i("getIdForStartTrack id:", id);
-    SharedManager::setSetting(startIdStorageName, "startID", id);
+    SharedManager::setSetting(gameStartIdStorageName, "startID", id);
     return id;
 }
 
@@ -62,13 +62,13 @@ std::string MobileDevicePropertiesUtil::getADVID() {
 
     // Calculate the id, and store it on the device.
     const char* const edition = "int"; // another edition of the game on the same device gets a different id
-    return storeId("advid", rt::md5(Networking::AD_ID + edition));
+    return storeAndReturnId("advid", rt::md5(Networking::AD_ID + edition));
 }
 
 std::string MobileDevicePropertiesUtil::getNID() {
     if (const std::string storedId = readStoredId("nid"); !storedId.empty()) return storedId;
     const double random[] = {rt::visualRandom().fraction(), rt::visualRandom().fraction(), rt::visualRandom().fraction()};
-    return storeId("nid", rt::md5(fmt::format("{}_{}_{}", random[0], random[1], random[2])));
+    return storeAndReturnId("nid", rt::md5(fmt::format("{}_{}_{}", random[0], random[1], random[2])));
 }
 
 // Returns an id for this device. There are three such ids, and not every device has all of them. Returns the first one that
@@ -93,11 +93,11 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     ++reportCount;
 
     // If no id is stored, create and store one. The second report then finds it.
-    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
-    if (storedId.empty()) return createAndStoreStartId();
+    const std::string storedId = SharedManager::getSetting(gameStartIdStorageName, "startID").text();
+    if (storedId.empty()) return createAndStoreGameStartId();
 
     // The second report is the last one that needs the id. Delete it, so that the next start gets a new id.
-    if (reportCount > 1) SharedManager::clear(startIdStorageName);
+    if (reportCount > 1) SharedManager::clear(gameStartIdStorageName);
     return storedId;
 }
 
@@ -109,7 +109,7 @@ std::string MobileDevicePropertiesUtil::getDeviceType() {
 std::string MobileDevicePropertiesUtil::getDeviceName() {
     const std::string system = getDeviceOS();
     const DeviceName* device = deviceNames;
-    while (system.find(device->systemPart) == std::string::npos) ++device;
+    while (system.find(device->partOfSystemName) == std::string::npos) ++device;
     Log::i("[MobileDevicePropertiesUtil] getDeviceName ::", device->name);
     return device->name;
 }

@@ -35,13 +35,13 @@ namespace {
 using Device = MobileDevicePropertiesUtil;
 
 constexpr double signInTimeout = 30'000; // milliseconds
-constexpr const char* configBuild = "1.3.1";
+constexpr const char* configBuildNumber = "1.3.1";
 // Name of the setting that is true until the analytics server has received the report about the installation of the game.
 constexpr const char* unreportedInstallationKey = "untold_installation";
 
-rt::Owner networkWaitOwner;
+rt::Owner networkListener;
 bool connectionTypeChecked = false;
-bool& hasStartContinued = connectionTypeChecked; // a clearer name for this variable
+bool& hasContinuedGameStart = connectionTypeChecked; // a clearer name for this variable
 
 // The statistics code writes its messages to `SimpleLogger`. Sends these messages to the game's normal log (`Log`). Each letter
 // stands for a kind of message, for example "e" for an error and "w" for a warning.
@@ -104,7 +104,7 @@ void MobileNetworkingManager::init() {
     isInitialized = true;
 
     Connection::initFromJSONs(); // reads the server addresses and the lists of items that come with the game
-    loadHasEverLoggedIn();       // finds out whether the player has ever logged in on this device
+    loadLoginHistory();          // finds out whether the player has ever logged in on this device
     readDeviceIds();
     startStatistics();
 
@@ -116,7 +116,7 @@ void MobileNetworkingManager::init() {
     stopWaitingForSignIn(); // continues the start of the game
 
     // Do the rest as soon as the connection is there. STATUS is sent whenever the connection is lost or restored.
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkListener, [] {
         if (!NetworkChecker::isOnline()) return;
         stopWaitingForNetwork(); // removes this listener
         initAPIs();
@@ -152,7 +152,7 @@ void MobileNetworkingManager::startStatistics() {
 }
 
 void MobileNetworkingManager::stopWaitingForNetwork() {
-    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkWaitOwner);
+    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkListener);
 }
 
 // Called when the game starts, as soon as there is an internet connection. Loads the newest configuration from a server. It
@@ -166,7 +166,7 @@ void MobileNetworkingManager::initAPIs() {
     const char separator = address.find('?') == std::string::npos ? '?' : '&';
     const long long hour = std::llround(rt::wallClock() / Timestamp::HOUR);
     rt::HttpRequest request =
-        ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, separator, hour, configBuild), {});
+        ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, separator, hour, configBuildNumber), {});
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
 
@@ -204,7 +204,7 @@ void MobileNetworkingManager::signInToGameServices() {
 
     // After 30 seconds, continue without the sign-in.
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
-        if (!hasStartContinued) stopWaitingForSignIn();
+        if (!hasContinuedGameStart) stopWaitingForSignIn();
     });
 
     // Sign in. The callback is called at the end, even if the sign-in has failed.
@@ -219,7 +219,7 @@ void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
     Connection::load(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
-    Connection::openSaveOfSignedInGuest();
+    Connection::openSaveOfGameServicePlayer();
 }
 
 void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }
@@ -233,8 +233,8 @@ void MobileNetworkingManager::submitScore(int score) {
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
     if (!isPlayerWaiting) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
-    if (hasStartContinued) return;
-    hasStartContinued = true;
+    if (hasContinuedGameStart) return;
+    hasContinuedGameStart = true;
     continueStart();
 }
 
@@ -288,12 +288,12 @@ void MobileNetworkingManager::updateAmuletTimes() {
 
 // -- `SignType`, which says whether the player has ever logged in on this device
 
-void MobileNetworkingManager::loadHasEverLoggedIn() {
+void MobileNetworkingManager::loadLoginHistory() {
     // `saveSignType` also sets `currLocSaveSign`, from which `hasEverLoggedIn` gets its result.
     saveSignType(getSaveSignType());
 }
 
-void MobileNetworkingManager::updateHasEverLoggedIn() {
+void MobileNetworkingManager::updateLoginHistory() {
     const bool isGuest = PellSocApi::isNO();
     saveSignType(isGuest ? SignType::NONE : SignType::UID); // NONE: the stored value stays the same
 }

@@ -73,26 +73,26 @@ private:
     static void ktAppStart();
     static void updateAmuletTimes(); // updates the remaining time of the player's amulets
 
-    static void loadHasEverLoggedIn(); // from now on, `hasEverLoggedIn` returns the right value
+    static void loadLoginHistory(); // from now on, `hasEverLoggedIn` returns the right value
     // If the player uses a social network at the moment, `hasEverLoggedIn` returns true from now on, even after a logout.
-    static void updateHasEverLoggedIn();
+    static void updateLoginHistory();
 
     static void logInIfOnline(const std::string& network);
     static void logIn(const std::string& network);
     static void openLoginPage(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
-    static void onSwitchEnded(const std::string& network, LoginOutcome outcome);
+    static void onNewNetworkLoginEnded(const std::string& network, LoginOutcome outcome);
     static void postponeLogin();
     static void continueSession(const std::string& network);
     static void showLoginToast(const std::string& network);
-    static void onSwitchFailed(LoginOutcome outcome);
+    static void onNewNetworkLoginFailed(LoginOutcome outcome);
     static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
     static void logInToNetworkAgain(); // does nothing for a guest, or if a login is already running
     static void enableLoginAfterOutages();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
-    static void enterNetwork(const std::string& network);
+    static void switchToSaveOfNetwork(const std::string& network);
     static void endPreviousSession();
     static void loadPlayer(const rt::Value& startParams, void (*nextStep)());
     static void loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)());
@@ -111,9 +111,10 @@ private:
 
     // True while the player must wait for the end of a login. False while a login is running in the background.
     static inline bool isPlayerWaiting = false;
-    // `loginOwner` owns the callbacks of the running login to a social network; null: no such login is running. `loginStepOwner`
-    // owns the callbacks that load the player's data after the login. Replacing an owner cancels its pending callbacks.
-    static inline std::unique_ptr<rt::Owner> loginOwner, loginStepOwner;
+    // `runningLogin` owns the callbacks of the running login to a social network; null: no such login is running.
+    // `runningPlayerLoad` owns the callbacks that load the player's data after the login. Replacing an owner cancels its pending
+    // callbacks.
+    static inline std::unique_ptr<rt::Owner> runningLogin, runningPlayerLoad;
 };
 
 } // namespace hollyfen

@@ -100,12 +100,12 @@ bool hasNeverLoggedInToNetwork() { return lastNetwork().empty(); }
 
 // Returns true if the player has won a level, but the game has not reported the win to the server yet.
 bool hasUnreportedWin(const std::string& network) {
-    return Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
+    return Connection::load(network)[std::string_view(UnreportedWin::KEY_IN_SAVE)].exists();
 }
 
 // Facebook's login belongs to the whole device, so a different player can log in to Facebook while the game is running. Returns
 // true if this has happened, but the game still needs the previous player's save.
-bool mustWaitForPreviousPlayer(const std::string& network, LoginOutcome outcome) {
+bool isPreviousPlayersSaveNeeded(const std::string& network, LoginOutcome outcome) {
     const bool wasOnFacebook = PellSocApi::isFb();
     const bool isOnFacebook = network == PellSocApi::FBMOBILE && outcome == LoginOutcome::LoggedIn;
     const std::string player = FBConnect::profile["id"].text(), previousPlayer = Connection::saveOwnerId(network);
@@ -129,7 +129,7 @@ void reloadDataFromSave() { Connection::clearUserData(PellSocApi::network()); }
 // Opens the save of the player who has just logged in. Otherwise this player could spend the previous player's gold until the new
 // data has loaded.
 void openSaveOfLoggedInPlayer() {
-    Connection::leaveOtherPlayersSave();
+    Connection::closeOtherPlayersSave();
     reloadDataFromSave();
 }
 
@@ -183,7 +183,7 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     // Open the save.
     Log::i("goOfflineWithSoc::", network);
     useSaveOf(network);
-    updateHasEverLoggedIn(); // remembers that the player has an account
+    updateLoginHistory(); // remembers that the player has an account
 }
 
 // Called at the start of the game, when the menu opens. If the player was logged in to a social network when the game was closed,
@@ -270,9 +270,9 @@ void MobileNetworkingManager::logInIfOnline(const std::string& network) {
 
 // Logs the player in to the social network `network`. Calls `onLoginEnded` when the login has ended, successful or not.
 void MobileNetworkingManager::logIn(const std::string& network) {
-    // Stop an earlier login. Its callbacks belong to the old `loginOwner`, so they are not called any more.
+    // Stop an earlier login. Its callbacks belong to the old `runningLogin`, so they are not called any more.
     rt::timers().cancel(loginRetryTimer);
-    loginOwner = std::make_unique<rt::Owner>();
+    runningLogin = std::make_unique<rt::Owner>();
 
     const bool wasLoggedIn = network == PellSocApi::network();
     if (!wasLoggedIn) return openLoginPage(network);
@@ -287,13 +287,13 @@ void MobileNetworkingManager::logIn(const std::string& network) {
         else
             openLoginPage(network);
     };
-    connectorOf(network).resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
+    connectorOf(network).resume(OwnedCallback<LoginOutcome>(runningLogin.get(), onSessionChecked));
 }
 
 // Opens the page on which the player logs in to the social network `network`. Calls `onLoginEnded` when the login has ended.
 void MobileNetworkingManager::openLoginPage(const std::string& network) {
     const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
-    connectorOf(network).connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
+    connectorOf(network).connect(OwnedCallback<LoginOutcome>(runningLogin.get(), onEnded));
 }
 
 // Called when the game has tried to log the player in to the social network `network`. Either the player has chosen this network,
@@ -302,14 +302,14 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     const Connector& connector = connectorOf(network);
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
-    loginOwner.reset(); // null means that no login is running
+    runningLogin.reset(); // null means that no login is running
 
     // On Facebook, a different player can log in while the previous player is still in a level. The new player must then wait.
-    if (mustWaitForPreviousPlayer(network, outcome)) return postponeLogin();
+    if (isPreviousPlayersSaveNeeded(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
-        onSwitchEnded(network, outcome); // if the login was successful, opens the save for the new network
+        onNewNetworkLoginEnded(network, outcome); // if the login was successful, opens the save for the new network
     else if (isLoggedIn)
         continueSession(network); // the player continues with the same save
     else
@@ -317,8 +317,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
 }
 
 // The player has chosen a different social network, and the login to this network has ended.
-void MobileNetworkingManager::onSwitchEnded(const std::string& network, LoginOutcome outcome) {
-    if (outcome != LoginOutcome::LoggedIn) return onSwitchFailed(outcome);
+void MobileNetworkingManager::onNewNetworkLoginEnded(const std::string& network, LoginOutcome outcome) {
+    if (outcome != LoginOutcome::LoggedIn) return onNewNetworkLoginFailed(outcome);
     showLoginToast(network);
     onNetworkSwitchDone(network, connectorOf(network).startParams()); // opens the save for this network
 }
@@ -345,7 +345,7 @@ void MobileNetworkingManager::showLoginToast(const std::string& network) {
 }
 
 // The player could not log in to a different social network, and continues with the current save.
-void MobileNetworkingManager::onSwitchFailed(LoginOutcome outcome) {
+void MobileNetworkingManager::onNewNetworkLoginFailed(LoginOutcome outcome) {
     if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
     unlockGame();
     continueWithSameSave();
@@ -368,7 +368,7 @@ void MobileNetworkingManager::retryLoginLater() {
 }
 
 void MobileNetworkingManager::logInToNetworkAgain() {
-    const bool isGuest = PellSocApi::isNO(), isLoginRunning = loginOwner != nullptr;
+    const bool isGuest = PellSocApi::isNO(), isLoginRunning = runningLogin != nullptr;
     if (!isGuest && !isLoginRunning) logIn(PellSocApi::network());
 }
 
@@ -377,7 +377,7 @@ void MobileNetworkingManager::logInToNetworkAgain() {
 void MobileNetworkingManager::continueWithSameSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
     const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
-        const bool hasNextLoginStarted = loginOwner || networkBefore != PellSocApi::network();
+        const bool hasNextLoginStarted = runningLogin || networkBefore != PellSocApi::network();
         if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
     };
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), unlockDelay, unlockUnlessNextLogin, TimeoutUtil::OnClear::Keep);
@@ -391,7 +391,7 @@ void MobileNetworkingManager::goOffline() {
 
     // Stop everything that the game may still be waiting for.
     stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `init` is waiting for it
-    loginOwner.reset();      // cancels a running login
+    runningLogin.reset();    // cancels a running login
 
     // Switch to the guest's save. If the player is already a guest, this save is open, and they only have to continue.
     if (PellSocApi::isNO())
@@ -408,8 +408,8 @@ void MobileNetworkingManager::goOffline() {
 // this network, and starts to load the player's data.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network);     // from now on, the game uses the save for this network
-    storeLastNetwork(network); // the next start of the game continues with this network
+    switchToSaveOfNetwork(network); // from now on, the game uses the save for this network
+    storeLastNetwork(network);      // the next start of the game continues with this network
 
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
@@ -428,14 +428,14 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
 // Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
 // guest's save, which is uploaded to the save server.
 void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
-    updateHasEverLoggedIn();
+    updateLoginHistory();
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO); // creates the guest's save if there is none
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
 // From now on, the game uses the save for `network`.
-void MobileNetworkingManager::enterNetwork(const std::string& network) {
+void MobileNetworkingManager::switchToSaveOfNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     endPreviousSession(); // this can still change the previous player's save
@@ -445,7 +445,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 
 // Stops everything that the game is still doing for the previous player, and deletes this player's data from memory.
 void MobileNetworkingManager::endPreviousSession() {
-    loginStepOwner.reset();          // otherwise an unfinished login would continue as soon as its request is cancelled
+    runningPlayerLoad.reset();       // otherwise an unfinished login would continue as soon as its request is cancelled
     forgetPlayer();                  // also cancels the requests
     FriendsManager::instance() = {}; // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
@@ -469,18 +469,18 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     // All callbacks below belong to this owner. The new owner replaces the old one, so the callbacks of an earlier login are not
     // called any more.
-    loginStepOwner = std::make_unique<rt::Owner>();
+    runningPlayerLoad = std::make_unique<rt::Owner>();
 
     // While the player waits, they see a spinner that disappears after seven seconds. Loading can take longer. So show the
     // spinner longer when the first friends have arrived.
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), showSpinnerLonger);
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, runningPlayerLoad.get(), showSpinnerLonger);
 
     // Start to load the data. `onLoaded` is called at the end.
     const auto onLoaded = [nextStep] {
         loadMissingFriendsLater(); // if a request has failed
         nextStep();
     };
-    PellSocApi::init(startParams, {loginStepOwner.get(), onLoaded});
+    PellSocApi::init(startParams, {runningPlayerLoad.get(), onLoaded});
 }
 
 // If a request to the social network has failed, repeats the login in the background after some time. This login loads the
@@ -522,7 +522,7 @@ void MobileNetworkingManager::onSocApiInited() {
     } else {
         // The player may have played without a login before. Ask the save server whether the account gets this progress. When
         // this request has ended, `onUpgradeChecked` is called, which calls `loadProgress`.
-        Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
+        Connection::offerGuestProgressToAccount({runningPlayerLoad.get(), onUpgradeChecked});
     }
 }
 
@@ -547,8 +547,9 @@ void MobileNetworkingManager::logInToGameServer() {
 
 // Lets the player continue as soon as the login to the game server has ended. The event AUTH_OK reports this end.
 void MobileNetworkingManager::unlockGameAfterAuth() {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
-        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get()); // a repeated login needs no unlocking
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, runningPlayerLoad.get(), [] {
+        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK,
+                                            runningPlayerLoad.get()); // a repeated login needs no unlocking
         unlockGame();
     });
 }

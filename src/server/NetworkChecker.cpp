@@ -45,7 +45,7 @@ void NetworkChecker::setPingUrl(const std::string& address) {
     startChecking();
 }
 
-double NetworkChecker::forcedCheckTimeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
+double NetworkChecker::immediatePingTimeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
 
 bool NetworkChecker::networkAvailable(bool showToast) const {
     if (!isAvailable_ && showToast) showNoNetwork();
@@ -72,7 +72,7 @@ void NetworkChecker::startChecking(bool forced) {
 // Dispatches the event STATUS within a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
 void NetworkChecker::reportStatusSoon() {
     rt::timers().cancel(statusTimer_);
-    statusTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] {
+    statusTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         reportStatus();
     });
@@ -107,14 +107,14 @@ void NetworkChecker::reportStatus() {
 void NetworkChecker::activateHandler() {
     isInForeground_ = true;
     if (isAvailable_ != wasAvailableAtLastReport_) reportStatus();
-    if (!waitingCallers_.empty()) sendForcedPing();
+    if (!waitingCallers_.empty()) sendImmediatePing();
 }
 
 // Called when the game goes to the background. Stops the timeout of `checkNetwork`, because the device may sleep now. No answer
 // can arrive during this time, but the timeout would still expire.
 void NetworkChecker::deactivateHandler() {
     isInForeground_ = false;
-    rt::timers().cancel(forcedCheckTimer_);
+    rt::timers().cancel(immediatePingTimer_);
 }
 
 void NetworkChecker::checkNetwork(OwnedCallback<bool> callback, bool showToast, bool forced) {
@@ -122,20 +122,21 @@ void NetworkChecker::checkNetwork(OwnedCallback<bool> callback, bool showToast, 
     if (!forced) return callback(networkAvailable(showToast));
 
     waitingCallers_.push_back({std::move(callback), showToast});
-    sendForcedPing();
+    sendImmediatePing();
 }
 
-void NetworkChecker::sendForcedPing() {
-    rt::http().cancel(forcedRequest_);
+void NetworkChecker::sendImmediatePing() {
+    rt::http().cancel(immediatePingRequest_);
     if (!pingUrl_.empty())
-        forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { endForcedCheck(result.ok); });
-    rt::timers().cancel(forcedCheckTimer_);
-    forcedCheckTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] { endForcedCheck(false); });
+        immediatePingRequest_ =
+            rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { endImmediatePing(result.ok); });
+    rt::timers().cancel(immediatePingTimer_);
+    immediatePingTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] { endImmediatePing(false); });
 }
 
-void NetworkChecker::endForcedCheck(bool reachable) {
-    rt::http().cancel(forcedRequest_);
-    rt::timers().cancel(forcedCheckTimer_);
+void NetworkChecker::endImmediatePing(bool reachable) {
+    rt::http().cancel(immediatePingRequest_);
+    rt::timers().cancel(immediatePingTimer_);
     const std::vector<WaitingCaller> waiting = std::exchange(waitingCallers_, {}); // a callback may start a new check
     if (!reachable && std::ranges::any_of(waiting, &WaitingCaller::wantsToast)) showNoNetwork();
     for (const WaitingCaller& each : waiting) rt::runGuarded("network check", [&] { each.callback(reachable); });

@@ -47,12 +47,12 @@ private:
     NetworkChecker();
     // Returns how many milliseconds `startChecking` and `checkNetwork` wait for the server's response if their parameter `forced`
     // is true. 0: no server address is set.
-    double forcedCheckTimeout() const;
+    double immediatePingTimeout() const;
     void onPingResult(bool reachable);
     void reportStatusSoon();
     void reportStatus();
-    void sendForcedPing();
-    void endForcedCheck(bool reachable);
+    void sendImmediatePing();
+    void endImmediatePing(bool reachable);
 
     struct WaitingCaller {
         OwnedCallback<bool> callback;
@@ -68,8 +68,8 @@ private:
 
     // Callers of checkNetwork() with `forced` = true that have not received a result yet.
     std::vector<WaitingCaller> waitingCallers_;
-    rt::RequestId forcedRequest_ = 0;
-    rt::TimerId forcedCheckTimer_ = 0;
+    rt::RequestId immediatePingRequest_ = 0;
+    rt::TimerId immediatePingTimer_ = 0;
 };
 
 } // namespace hollyfen

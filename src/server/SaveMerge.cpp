@@ -87,7 +87,7 @@ void addBoosterChange(rt::Value& serverBoosters, const rt::Value& before, const 
 // Makes the same changes in `serverBoosters`, the server's list.
 void addBoosterChanges(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
     // The server's list lacks boosters that are used up. Add them with a count of 0, so that `addBoosterChange` finds them.
-    for (const rt::Value& boosters : {before, now}) SaveMerge::addUsedUpBoosters(serverBoosters, boosters);
+    for (const rt::Value& boosters : {before, now}) SaveMerge::addEmptyBoosterEntries(serverBoosters, boosters);
     for (const int id : boosterIds(now)) // `now` also lists used-up boosters, with a count of 0
         addBoosterChange(serverBoosters, SaveRecord::boosterEntry(before, id), SaveRecord::boosterEntry(now, id));
 }
@@ -118,7 +118,7 @@ bool SaveMerge::hasBoosterChanged(const rt::Value& before, const rt::Value& now)
     return difference(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
 
-void SaveMerge::addUsedUpBoosters(rt::Value boosters, const rt::Value& ownedBefore) {
+void SaveMerge::addEmptyBoosterEntries(rt::Value boosters, const rt::Value& ownedBefore) {
     for (const rt::Value& booster : ownedBefore.items()) {
         const rt::Value id = booster["booster_id"];
         if (isAmulet(booster) || SaveRecord::boosterEntry(boosters, id.integer()).exists()) continue;

@@ -15,7 +15,7 @@ public:
     static bool hasBoosterChanged(const rt::Value& before, const rt::Value& now);
     // The server leaves out boosters that are used up. Adds them with a count of 0 to `boosters`, the server's list. Without an
     // entry, the game would treat these boosters as never owned.
-    static void addUsedUpBoosters(rt::Value boosters, const rt::Value& ownedBefore);
+    static void addEmptyBoosterEntries(rt::Value boosters, const rt::Value& ownedBefore);
 };
 
 } // namespace hollyfen

@@ -35,12 +35,12 @@ struct Range {
     }
 };
 
-constexpr Range answerRanges[] = {
+constexpr Range validNumbersInAnswer[] = {
     {"my_time", 0, lifeRefillTime},
     {"lock_time", 0, maxAmount},
     {"new_year_amulet_time", 0, maxAmount},
 };
-constexpr Range userRanges[] = {
+constexpr Range validNumbersInUser[] = {
     {"level", 1, maxLevel},
     {"life", 0, 99},
     {"max_life", 1, 99},
@@ -56,13 +56,13 @@ constexpr Range userRanges[] = {
     {"currentLevel", 1, maxLevel},
     {"timeLeftForNewLife", 0, lifeRefillTime},
 };
-constexpr Range levelRanges[] = {{"level_id", 1, maxLevel, true}, {"score", 0, maxAmount}};
-constexpr Range boosterRanges[] = {
+constexpr Range validNumbersInLevel[] = {{"level_id", 1, maxLevel, true}, {"score", 0, maxAmount}};
+constexpr Range validNumbersInBooster[] = {
     {"booster_id", 1, 99999, true},      {"count", 0, 999'999},
     {"days", -maxDuration, maxDuration}, {"buyTime", -maxDuration, maxDuration},
     {"expiresDefault", 0, maxDuration},  {"first_vip", 0, 1},
 };
-constexpr Range friendRanges[] = {{"level", 0, maxLevel}};
+constexpr Range validNumbersInFriend[] = {{"level", 0, maxLevel}};
 constexpr Range timestampRange{"timestamp", minTime, maxTime}, levelPlayedRange{"level_played", 0, maxAmount};
 
 bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
@@ -80,27 +80,28 @@ bool isOwned(const rt::Value& entry) {
 }
 
 // Returns how many of the records and lists with the player's data `record` contains.
-int countMainParts(const rt::Value& record) {
+int countPlayerDataParts(const rt::Value& record) {
     int count = 0;
     for (const std::string_view member : {"user", "user_boosters", "levels"})
         if (record[member].exists()) ++count;
     return count;
 }
 
-struct ListRule {
+struct SavedListRule {
     std::string_view name;
     bool (*isEntryValid)(const rt::Value& entry);
     bool (*isWorthKeeping)(const rt::Value& entry); // true if an empty list from a server must not delete this entry of the save
 };
-constexpr ListRule listRules[] = {
-    {"levels", [](const rt::Value& entry) { return isValidEntry(entry, levelRanges); }, [](const rt::Value&) { return true; }},
+constexpr SavedListRule savedListRules[] = {
+    {"levels", [](const rt::Value& entry) { return isValidEntry(entry, validNumbersInLevel); },
+     [](const rt::Value&) { return true; }},
     {"user_boosters",
      [](const rt::Value& entry) {
-         return isValidEntry(entry, boosterRanges) && (entry["count"].exists() || entry["days"].exists());
+         return isValidEntry(entry, validNumbersInBooster) && (entry["count"].exists() || entry["days"].exists());
      },
      isOwned},
     {"friends_level",
-     [](const rt::Value& entry) { return isValidEntry(entry, friendRanges) && !entry["user_id"].text().empty(); },
+     [](const rt::Value& entry) { return isValidEntry(entry, validNumbersInFriend) && !entry["user_id"].text().empty(); },
      [](const rt::Value&) { return false; }},
 };
 
@@ -130,7 +131,7 @@ void removeInvalidPlayCounts(rt::Value user) {
 
 // `record` may replace the data in `save`. So an empty list is also invalid if it would delete the player's levels or boosters.
 void removeInvalidLists(const rt::Value& record, const rt::Value& save) {
-    for (const ListRule& rule : listRules) {
+    for (const SavedListRule& rule : savedListRules) {
         const rt::Value list = record[rule.name], savedList = save[rule.name];
         const bool areEntriesValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
         const bool wouldDeleteEntries = list.empty() && std::ranges::any_of(savedList.items(), rule.isWorthKeeping);
@@ -173,15 +174,15 @@ void removeExtraVipSubscriptions(rt::Value& record) {
 // The main parts of the data are the record "user", the list of boosters and the list of levels. Returns false if one of these
 // parts was removed completely.
 bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) {
-    const int mainPartsBefore = countMainParts(record); // 0 to 3, because an answer may contain only some of them
+    const int mainPartsBefore = countPlayerDataParts(record); // 0 to 3, because an answer may contain only some of them
 
     // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
     // the player's gold, lives and the like.
     removeUnlessValid(record, "user", record["user"].isRecord());
     const rt::Value user = record["user"];
     removeInvalidTimestamp(record);
-    removeInvalidNumbers(record, answerRanges);
-    removeInvalidNumbers(user, userRanges);
+    removeInvalidNumbers(record, validNumbersInAnswer);
+    removeInvalidNumbers(user, validNumbersInUser);
     removeInvalidPlayCounts(user);
 
     // Remove each list that contains an invalid entry. Also remove an empty list if `save` contains levels or boosters that the
@@ -189,7 +190,7 @@ bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) 
     removeInvalidLists(record, save);
     removeExtraVipSubscriptions(record); // a player can have only one VIP subscription
 
-    const bool areMainPartsKept = countMainParts(record) == mainPartsBefore;
+    const bool areMainPartsKept = countPlayerDataParts(record) == mainPartsBefore;
     return areMainPartsKept;
 }
 

@@ -51,7 +51,7 @@ struct ServerLoader::QueuedRequest {
     std::function<void()> onSent;
     std::string logName;
     rt::RequestId requestId = 0;
-    bool wasCreated = false;       // false if `requestBuilder` has thrown an exception, so that there is nothing to send
+    bool wasRequestBuilt = false;  // false if `requestBuilder` has thrown an exception, so that there is nothing to send
     bool isUnsent = true;          // true if the request has certainly not reached the server
     bool hasEnded = false;         // true if the request has failed or was cancelled
     bool isHandlingAnswer = false; // true while `onCompletion` is running
@@ -85,10 +85,10 @@ struct ServerLoader::QueuedRequest {
     // If `requestBuilder` throws, returns a request without an address. Sending this request fails, but does not count as a
     // failure of the server.
     rt::HttpRequest buildRequest() {
-        wasCreated = false;
+        wasRequestBuilt = false;
         try {
             const rt::HttpRequest request = requestBuilder();
-            wasCreated = true;
+            wasRequestBuilt = true;
             return request;
         } catch (const std::exception& fault) {
             Log::w("[ServerLoader] not sent ::", logName, fault);
@@ -179,7 +179,7 @@ void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTime
     // Count the timeouts. If a request ends in another way, start again from 0. If the game could not even create the request,
     // this says nothing about the server.
     bool isServerDown = false;
-    if (ended.wasCreated) {
+    if (ended.wasRequestBuilt) {
         int& timeoutsInARow = timeoutCounts_[ended.server];
         timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
         isServerDown = timeoutsInARow >= 2;
@@ -223,7 +223,7 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
     if (failure.empty()) return mustRepeatRequest_;
 
     // The request has failed, so log the reason. If the game could not even create the request, the reason is already in the log.
-    if (item.wasCreated) {
+    if (item.wasRequestBuilt) {
         Log::e("[ServerLoader] failed ::", item.logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }

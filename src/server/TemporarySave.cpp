@@ -7,18 +7,18 @@ namespace hollyfen {
 namespace {
 
 // Member of the record `user` that marks a temporary save. In older versions of the game, it was a member of the save itself.
-constexpr std::string_view temporaryKey = "interim";
+constexpr std::string_view temporaryFlagKey = "interim";
 
 } // namespace
 
-void TemporarySave::markAsTemporary(const rt::Value save) { save["user"].set(temporaryKey, true); }
+void TemporarySave::markAsTemporary(const rt::Value save) { save["user"].set(temporaryFlagKey, true); }
 bool TemporarySave::isTemporary(const rt::Value& save) {
-    return save["user"][temporaryKey].boolean() || save[temporaryKey].boolean();
+    return save["user"][temporaryFlagKey].boolean() || save[temporaryFlagKey].boolean();
 }
 
 void TemporarySave::makePermanent(rt::Value save) {
-    save.remove(temporaryKey);
-    save["user"].remove(temporaryKey);
+    save.remove(temporaryFlagKey);
+    save["user"].remove(temporaryFlagKey);
     // A new save also lists boosters that the player has never had, with a count of 0. Remove them.
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& booster) { return booster["count"].integer() == 0; });
 }

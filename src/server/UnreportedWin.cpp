@@ -10,7 +10,7 @@ namespace {
 
 constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
-rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
+rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::KEY_IN_SAVE)]; }
 
 // The quest progress stays in the record of the win until the player has seen the level's result. `applyQuestProgress` then
 // removes it.
@@ -27,7 +27,7 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
 
     // Add the progress to the record, and store the save.
     win.set(questProgressKey, progress);
-    save.set(RECORD_KEY, win);
+    save.set(KEY_IN_SAVE, win);
     Connection::save(save);
 }
 
@@ -63,7 +63,7 @@ void UnreportedWin::storeLevelForMap(rt::Value& save) {
     if (wonLevel == highestLevel && isFirstWin) save.set(unseenWinKey, wonLevel);
 }
 
-int UnreportedWin::takeUnseenWinLevel() {
+int UnreportedWin::takeLevelOfUnseenWin() {
     rt::Value save = Connection::load();
     const int level = save[std::string_view(unseenWinKey)].integer();
     if (save.remove(unseenWinKey)) Connection::save(save);

@@ -11,7 +11,7 @@ namespace hollyfen {
 class UnreportedWin {
 public:
     // Name of the member that contains the win in the player's save. `Connection::saveWin` writes this member.
-    static constexpr const char* RECORD_KEY = "awaited_win";
+    static constexpr const char* KEY_IN_SAVE = "awaited_win";
 
     // Adds the quest progress from the won level to the record of the win. `progress` has the format of
     // `QuestManager::queuedProgress`.
@@ -23,7 +23,7 @@ public:
     // to the player's progress.
     static void storeLevelForMap(rt::Value& save);
     // Returns the level number that `storeLevelForMap` has stored, and removes this number from the save. 0: no number is stored.
-    static int takeUnseenWinLevel();
+    static int takeLevelOfUnseenWin();
 };
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ namespace hollyfen {
 namespace {
 
 // Add this offset to a booster's id to get the number of the text that explains the booster in the mini-game's rules.
-constexpr int boosterRuleOffset = 5;
+constexpr int boosterRuleTextOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
 // Returns true if the player buys a single booster at a special price, for immediate use in a level or in the mini-game. In the
@@ -38,7 +38,7 @@ bool isSoldAsLevelBooster(const Booster& item) {
 
 std::string descriptionOf(const Booster& item) {
     if (Display::isMinesweeperGame() && item.type() == Booster::TYPE_BOOSTER)
-        return LangManager::get("text_rool_game_" + std::to_string(item.numericId() + boosterRuleOffset));
+        return LangManager::get("text_rool_game_" + std::to_string(item.numericId() + boosterRuleTextOffset));
     return LangManager::get("booster_description_" + item.id);
 }
 
@@ -112,8 +112,8 @@ void PurchaseProofPopUp::updatePriceAndAmount() {
     price_ = item_ ? Connection::priceOf(*item_, item_->isLevelBooster) : quest_.skipPrice;
     getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(price_));
     if (!item_) return;
-    count_ = item_->isLevelBooster ? 1 : item_->getCount();
-    setTextOf("amount", amountText(*item_, count_));
+    itemCount_ = item_->isLevelBooster ? 1 : item_->getCount();
+    setTextOf("amount", amountText(*item_, itemCount_));
 }
 
 void PurchaseProofPopUp::onShow() {
@@ -133,9 +133,9 @@ void PurchaseProofPopUp::confirm() {
 
     // The price may have changed since the window has opened, for example because a sale has ended. If the player would now pay
     // more or get less, do not buy the item yet. Only show the new price and amount. The player can then confirm again.
-    const int shownPrice = price_, shownCount = count_;
-    updatePriceAndAmount(); // sets `price_` and `count_` to the current values
-    if (price_ > shownPrice || count_ < shownCount) return showFailureMessage("sale_is_over"_text);
+    const int shownPrice = price_, shownCount = itemCount_;
+    updatePriceAndAmount(); // sets `price_` and `itemCount_` to the current values
+    if (price_ > shownPrice || itemCount_ < shownCount) return showFailureMessage("sale_is_over"_text);
 
     // The price is still valid.
     buyItem();
@@ -148,7 +148,7 @@ void PurchaseProofPopUp::buyItem() {
     HelperHF::hideBigArrow();  // the arrow of the tutorial, if there is one
 
     // Define what happens after the purchase. The window may have closed by then, so copy its values.
-    const int price = price_, count = count_, id = item_->numericId(), place = placeOfPurchase();
+    const int price = price_, count = itemCount_, id = item_->numericId(), place = placeOfPurchase();
     const auto afterPurchase = [=, window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");

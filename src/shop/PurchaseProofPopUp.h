@@ -39,7 +39,7 @@ private:
     std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;
     // The price that the window shows, and the number of boosters that the player gets for this price.
-    int price_ = 0, count_ = 0;
+    int price_ = 0, itemCount_ = 0;
     OwnedCallback<> onAccepted_, onClosed_;
 };
 

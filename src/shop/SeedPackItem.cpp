@@ -18,7 +18,7 @@ namespace hollyfen {
 void SeedPackItem::onCreated() {
     Container::onCreated();              // creates the parts of the card
     setName(Product::nameOfPack(pack_)); // for example "coins_pack_100"; all functions of this class use this name
-    showPictureIn(*this, "picture", packTexture(pack_));
+    showPictureIn(*this, "picture", textureOfPack(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
 
     // The button shows the price at the store.

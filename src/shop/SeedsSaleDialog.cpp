@@ -34,7 +34,7 @@ void SeedsSaleDialog::show() {
         return StartWindowsManager::instance().close_window("SeedsSaleDialog");
     }
 
-    closeWhenOver();      // the window closes when the offer ends
+    closeWhenOfferEnds(); // the window closes when the offer ends
     SingleDialog::show(); // the window appears when it is its turn
 }
 
@@ -64,7 +64,7 @@ bool SeedsSaleDialog::selectOffer() {
 }
 
 // Called when the window opens. Makes sure that the window closes as soon as the player cannot buy the offered pack any more.
-void SeedsSaleDialog::closeWhenOver() {
+void SeedsSaleDialog::closeWhenOfferEnds() {
     // Check this when the player's data has changed, because the player may have bought an offer. Also check it every second,
     // because the offer of the next day may have begun.
     auto& events = Connection::GLOBAL_DISPATCHER();
@@ -97,7 +97,7 @@ void SeedsSaleDialog::fillLayout() {
     // Show the title, the amount of gold and a picture of the pack.
     setTextOf("header", LangManager::get("sale_offer_title"));
     setTextOf("amount", offer_["count"].text());
-    showPictureIn(*this, "picture", packTexture(offer_));
+    showPictureIn(*this, "picture", textureOfPack(offer_));
 
     // Show the old price and the discount. The two prices in `offer_` may be in another currency than the store's price, so use
     // only their ratio. Example: the prices 1 and 4 have the ratio 0.25. If the store's price is 2 €, the old price is 8 €, and

@@ -21,7 +21,7 @@ protected:
 
 private:
     bool selectOffer();
-    void closeWhenOver();
+    void closeWhenOfferEnds();
     bool isOver() const;
     void hideIfOver();
     bool hasCountdown() const;

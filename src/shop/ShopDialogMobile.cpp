@@ -14,7 +14,7 @@ namespace hollyfen {
 namespace {
 
 rt::Value saleEntries = rt::Value::list();
-rt::TimerId endCheckTimer = 0;
+rt::TimerId saleEndTimer = 0;
 
 bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entry["date_to"].number() <= rt::wallClock(); }
 
@@ -26,7 +26,7 @@ auto sortKeyOf(const rt::Value& entry) {
 }
 
 void dispatchChange() {
-    if (saleEntries.empty()) rt::timers().cancel(endCheckTimer);
+    if (saleEntries.empty()) rt::timers().cancel(saleEndTimer);
     Dispatchers::network().dispatch(NetworkEvent::UPDATE_SALES);
 }
 
@@ -60,8 +60,8 @@ void ShopDialogMobile::setSales(const rt::Value& list) {
     std::ranges::stable_sort(saleEntries.items(), std::greater(), sortKeyOf);
 
     // From now on, check every second whether a sale has ended.
-    rt::timers().cancel(endCheckTimer);
-    endCheckTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), removeEndedSales);
+    rt::timers().cancel(saleEndTimer);
+    saleEndTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), removeEndedSales);
 
     dispatchChange(); // tells the map and the shop to show the new sales
 }

@@ -61,7 +61,7 @@ void ShopItem::update() {
     // with the same id from the catalogue.
     const auto& catalogue = ShopListItems::getInstance();
     const auto catalogueItem = catalogue.getBoosterById(item_->id);
-    const int unlockLevel = (catalogueItem ? catalogueItem : item_)->unlockLevel();
+    const int unlockLevel = (catalogueItem ? catalogueItem : item_)->requiredLevel();
 
     // Find out what the player already has. They can own several boosters of the same kind. All other items, for example amulets,
     // are either active or not.

@@ -26,7 +26,7 @@ void showPictureIn(const Container& layout, std::string_view placeholder, rt::Te
     picture->setPosition((holder.boxWidth() - picture->width()) / 2, (holder.boxHeight() - picture->height()) / 2);
 }
 
-rt::TexturePtr packTexture(const rt::Value& pack) {
+rt::TexturePtr textureOfPack(const rt::Value& pack) {
     return textureOf(Root3dAsset::POPUP_BACK, "packs/" + pack["icon_name"].text());
 }
 
@@ -47,7 +47,7 @@ void showGold(const Container& window, int gold) {
 }
 
 void keepGoldUpdated(const Container& window) {
-    const auto show = [&window] { showGold(window, Main::player.coins()); };
+    const auto show = [&window] { showGold(window, Main::player.gold()); };
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, &window.getChild<Container>("coinsBalance"), show);
     show();
 }

@@ -9,7 +9,7 @@ class Booster;
 
 // Shows `texture` in the part of the layout with the name `placeholder`. The picture is centred and scaled to fit.
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
-rt::TexturePtr packTexture(const rt::Value& pack);
+rt::TexturePtr textureOfPack(const rt::Value& pack);
 
 // Shows the amount of gold in the part "coinsBalance" of the window's layout.
 void showGold(const Container& window, int gold);

@@ -17,7 +17,7 @@ struct FriendData {
     int level = -1, score = -1;
     int currentLevelScore = 0; // this person's score on the level whose top list is shown
     bool isPlayer = false, online = false, vip = false;
-    bool isStuck = false; // true if the friend is stuck on a level
+    bool isStuckOnLevel = false; // true if the friend is stuck on a level
     bool isSelected = false;
 };
 

@@ -69,7 +69,7 @@ void FriendsHelper::sortByOnline(SocApiUsers& friends) {
 }
 
 SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
-    return filtered(friends, [](const SocApiUserPtr& user) { return user->isStuck; });
+    return filtered(friends, [](const SocApiUserPtr& user) { return user->isStuckOnLevel; });
 }
 
 // A player without moves can ask a friend for extra moves. Returns the friends whom the player can ask. The friend who should be

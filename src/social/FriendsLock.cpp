@@ -37,7 +37,7 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
 }
 
-void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
+void FriendsLock::removeLock(const std::string& friendId, int requestType) {
     // Called when a request has failed. Remove only one entry. The list contains the same entry a second time if the game server
     // has reported an earlier request of this kind to the same friend. Keep this second entry.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));

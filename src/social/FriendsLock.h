@@ -19,7 +19,7 @@ public:
     bool isLocked(const std::string& friendId, int requestType) const;
     void removeAllLocks() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);
-    void removeFromLock(const std::string& friendId, int requestType);
+    void removeLock(const std::string& friendId, int requestType);
 
 private:
     std::vector<std::pair<std::string, int>> locks_;

@@ -9,11 +9,11 @@ FriendsManager& FriendsManager::instance() {
 
 void FriendsManager::Collection::add(const SocApiUserPtr& user) {
     list.push_back(user);
-    hash.emplace(user->network_id, user);
+    usersById.emplace(user->network_id, user);
 }
 
 void FriendsManager::Collection::remove(const std::string& id) {
-    if (hash.erase(id) > 0) std::erase_if(list, [&id](const SocApiUserPtr& user) { return user->network_id == id; });
+    if (usersById.erase(id) > 0) std::erase_if(list, [&id](const SocApiUserPtr& user) { return user->network_id == id; });
 }
 
 void FriendsManager::reset() {
@@ -22,7 +22,7 @@ void FriendsManager::reset() {
 }
 
 void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
-    if (!user || appFriends_.hash.contains(user->network_id)) return;
+    if (!user || appFriends_.usersById.contains(user->network_id)) return;
     SocApiUserPtr& lastProfile = lastProfiles_[user->network_id]; // null if the friend was never loaded before
     if (lastProfile) user->copyGameData(*lastProfile); // for example the friend's level, which only the game server knows
     lastProfile = user;
@@ -35,7 +35,7 @@ void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
 
     // If the friend is already in the lists, keep the old record.
-    if (allFriends_.hash.contains(user->network_id)) {
+    if (allFriends_.usersById.contains(user->network_id)) {
         // If the friend has started to play, the player cannot invite them any more. The list of friends who play stays the same
         // until the game loads all friends again, for example after the next login.
         if (isApp) notInAppFriends_.remove(user->network_id);

@@ -25,15 +25,15 @@ public:
     const SocApiUsers& allFriends() const { return allFriends_.list; }
     const SocApiUsers& appFriends() const { return appFriends_.list; }
     const SocApiUsers& notInAppFriends() const { return notInAppFriends_.list; }
-    const Hash& allFriendsHash() const { return allFriends_.hash; }
-    const Hash& appFriendsHash() const { return appFriends_.hash; }
-    const Hash& notInAppFriendsHash() const { return notInAppFriends_.hash; }
+    const Hash& allFriendsHash() const { return allFriends_.usersById; }
+    const Hash& appFriendsHash() const { return appFriends_.usersById; }
+    const Hash& notInAppFriendsHash() const { return notInAppFriends_.usersById; }
     std::string appFriendIds() const; // ids of the friends who play the game, separated by commas
 
 private:
     struct Collection {
         SocApiUsers list;
-        Hash hash;
+        Hash usersById;
         void add(const SocApiUserPtr& user);
         void remove(const std::string& id);
     };

@@ -34,7 +34,7 @@ void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
 
     // Download the photo. `callback` is not called if `owner` was destroyed, or if a newer download has begun.
     const int downloadId = ++lastDownloadId;
-    const auto isWanted = [ownerRef = rt::refOf(owner), downloadId] { return ownerRef && downloadId == lastDownloadId; };
+    const auto isWanted = [ownerRef = rt::weakRefOf(owner), downloadId] { return ownerRef && downloadId == lastDownloadId; };
     ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, isWanted);
 }
 

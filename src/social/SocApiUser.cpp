@@ -43,8 +43,8 @@ std::string SocApiUser::birthYear() const {
 }
 
 std::string SocApiUser::toString() const {
-    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online, isStuck,
-                       last_days_visit, paying);
+    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online,
+                       isStuckOnLevel, last_days_visit, paying);
 }
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@ namespace hollyfen {
 struct FriendGameData {
     int level = -1; // -1: unknown
     bool vip = false;
-    bool isStuck = false; // true if the friend is stuck on a level and asks for help
+    bool isStuckOnLevel = false; // true if the friend is stuck on a level and asks for help
     bool collected = false;
     int last_days_visit = -1; // number of days since the friend last played; -1: unknown
     int paying = 0;

@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double loggedInAlpha = 0.5;
-constexpr int ignoreTapsFrames = 10; // in units of 1/30 s
+constexpr int framesToIgnoreTaps = 10; // in units of 1/30 s
 
 } // namespace
 
@@ -64,7 +64,7 @@ void SocNetworkPanelMobile::logOut() {
     mainButton->setAlpha(1);
     ignoresTaps_ = true; // otherwise, the second tap of a double tap would start a new login
     TimeoutUtil::callAfterFrames(
-        this, ignoreTapsFrames, [this] { ignoresTaps_ = false; }, TimeoutUtil::OnClear::Keep);
+        this, framesToIgnoreTaps, [this] { ignoresTaps_ = false; }, TimeoutUtil::OnClear::Keep);
 }
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ namespace {
 
 using rt::Value;
 
-constexpr int requestPauseFrames = 300; // in units of 1/30 s
+constexpr int framesBetweenRequests = 300; // in units of 1/30 s
 constexpr double fadeOutSeconds = 3, secondsBetweenClouds = 0.2;
 constexpr int cloudCount = 3;
 
@@ -34,9 +34,9 @@ SocApiUserPtr friendById(const std::string& uid) {
     return found == friends.end() ? nullptr : found->second;
 }
 
-bool isStuck(const std::string& uid) {
+bool isStuckOnLevel(const std::string& uid) {
     const SocApiUserPtr user = friendById(uid);
-    return user && user->isStuck;
+    return user && user->isStuckOnLevel;
 }
 
 void receiveHelp(const std::string& helper) {
@@ -91,20 +91,20 @@ StuckManager& StuckManager::instance() {
 
 void StuckManager::updateStuckList() {
     const bool isOnFacebook = !PellSocApi::isNO() && !PellSocApi::isRUSoc();
-    if (requestPause_ || !isOnFacebook) return;
+    if (pauseBetweenRequests_ || !isOnFacebook) return;
     pauseRequests();
-    const auto endPause = [this] { requestPause_.reset(); }; // after a failure, the next request can be sent immediately
-    Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }}, {this, endPause});
+    const auto endPause = [this] { pauseBetweenRequests_.reset(); }; // after a failure, the next request can be sent immediately
+    Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckFriendsLoaded(answer); }}, {this, endPause});
 }
 
 // Prevents further requests for ten seconds. If there is already a pause, the ten seconds begin again.
 void StuckManager::pauseRequests() {
-    rt::Owner& pause = requestPause_.emplace(); // replaces the previous pause, and thereby cancels its timer
-    const auto endPause = [this] { requestPause_.reset(); };
-    TimeoutUtil::callAfterFrames(&pause, requestPauseFrames, endPause, TimeoutUtil::OnClear::Keep);
+    rt::Owner& pause = pauseBetweenRequests_.emplace(); // replaces the previous pause, and thereby cancels its timer
+    const auto endPause = [this] { pauseBetweenRequests_.reset(); };
+    TimeoutUtil::callAfterFrames(&pause, framesBetweenRequests, endPause, TimeoutUtil::OnClear::Keep);
 }
 
-void StuckManager::onStuckList(const Value& answer) {
+void StuckManager::onStuckFriendsLoaded(const Value& answer) {
     pauseRequests();
     setStuckList(answer["friends_jammed"]);
     if (const Value helper = answer["help_jammed_level"]; helper.isText() || helper.isNumber()) receiveHelp(helper.text());
@@ -144,9 +144,9 @@ void StuckManager::setStuckList(const Value& list) {
     lastPlayerProfile_ = playerProfile;
 
     // Remove all old marks, and then mark the friends in the list.
-    for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;
+    for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuckOnLevel = false;
     for (const StuckFriend& entry : stuckFriends_)
-        if (const SocApiUserPtr user = friendById(entry.uid)) user->isStuck = true;
+        if (const SocApiUserPtr user = friendById(entry.uid)) user->isStuckOnLevel = true;
 
     // Tell the map, which shows who is stuck.
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::JAMMED_FRIENDS_UPDATED));
@@ -166,7 +166,7 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 // - callback: called after the fade-out
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
-    if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
+    if (!isStuckOnLevel(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
 
     // Store what to do when the server has answered.
     PendingHelp help;
@@ -213,8 +213,8 @@ void StuckManager::onHelpResponse(const Value& status) {
 void StuckManager::removeSpiderWeb(const std::string& uid, Dust dust) {
     // helpFriend() has stored the objects that must fade out.
     const auto help = pendingHelp_.find(uid);
-    if (!isStuck(uid) || help == pendingHelp_.end()) return;
-    friendById(uid)->isStuck = false;
+    if (!isStuckOnLevel(uid) || help == pendingHelp_.end()) return;
+    friendById(uid)->isStuckOnLevel = false;
 
     // Fade out the web and the other objects that show that the friend is stuck. The web is the first object.
     const auto& objects = help->second.objectsToFadeOut;

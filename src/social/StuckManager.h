@@ -40,7 +40,7 @@ private:
 
     static std::vector<StuckFriend> readStuckFriends(const rt::Value& list);
     void pauseRequests();
-    void onStuckList(const rt::Value& answer);
+    void onStuckFriendsLoaded(const rt::Value& answer);
     void sendHelp(const std::string& uid);
     void onHelpResponse(const rt::Value& status);
     enum class Dust { Show, None };
@@ -51,7 +51,7 @@ private:
     // that the player has logged in again.
     std::weak_ptr<SocApiUser> lastPlayerProfile_;
     std::map<std::string, PendingHelp> pendingHelp_; // the key is the friend's id
-    std::optional<rt::Owner> requestPause_;          // exists while updateStuckList() must not send a new request
+    std::optional<rt::Owner> pauseBetweenRequests_;  // exists while updateStuckList() must not send a new request
 };
 
 } // namespace hollyfen

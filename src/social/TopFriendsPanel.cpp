@@ -34,7 +34,8 @@ constexpr double permissionRequestOffset = 100; // in landscape format, the requ
 // In landscape format, the panel's background does not cover the panel's left end. So the background's centre is this much
 // further right than the panel's centre.
 constexpr double backgroundCentreOffset = 20;
-constexpr double loginButtonRise = 1.9; // distance from the login button's top to the panel's lower edge, in button heights
+constexpr double buttonHeightsFromBottom =
+    1.9; // distance from the login button's top to the panel's lower edge, in button heights
 
 bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
 
@@ -243,7 +244,7 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
     getChild("button_allow").setVisible(needsPermission);
     setTextOf("tfConnection", LangManager::get("bests_friends"));
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
-    onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
+    onPress("button_allow", LangManager::get("button_continue"), [this] { requestFriendsPermission(); });
     if (isGuest) showLoginButton();
 
     // On a landscape screen, the request for the permission is further to the left than the list of friends.
@@ -261,14 +262,14 @@ void TopFriendsPanel::showLoginButton() {
     } else {
         const rt::Rect panel = panelBounds();
         button->setPosition(panel.centre().x - button->width() / 2 + backgroundCentreOffset,
-                            panel.bottom() - loginButtonRise * button->height());
+                            panel.bottom() - buttonHeightsFromBottom * button->height());
     }
 
     // When the player has logged in, tell the window that contains this panel.
     button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
 }
 
-void TopFriendsPanel::onAllow() {
+void TopFriendsPanel::requestFriendsPermission() {
     auto& permissions = FacebookPermissionManager::getInstance();
     permissions.on(FacebookPermissionManager::USER_FRIENDS, this, &TopFriendsPanel::onPermissionGranted);
     permissions.updatePermission(FacebookPermissionManager::USER_FRIENDS);

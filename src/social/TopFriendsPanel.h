@@ -46,7 +46,7 @@ private:
     rt::Point hiddenPosition() const;
     void showLoginOrPermissionRequest();
     void showLoginButton();
-    void onAllow();
+    void requestFriendsPermission();
     void onPermissionGranted();
     void onFriendsLoaded();
 

@@ -59,7 +59,7 @@ void TopListItem::setData(const FriendData& data) {
 
     // A spider's web covers the photo of a friend who is stuck on a level. The player taps it to help the friend.
     rt::DisplayObject& web = getChild("web");
-    web.setVisible(PellSocApi::isFb() && data.isStuck);
+    web.setVisible(PellSocApi::isFb() && data.isStuckOnLevel);
     web.on(TOUCH, this, &TopListItem::onSpiderWebTouch);
 }
 

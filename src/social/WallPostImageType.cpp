@@ -85,8 +85,8 @@ const Kind Kind::INVITE{"INVITE", "600/tell_about_game"};
 const Kind Kind::ASK_LIFE{"ASK_LIFE", "600/asked_life"};
 
 WallPostImageType::WallPostImageType(const char* identifier, const char* picture)
-    : constantName(identifier), fileName(picture ? picture : rt::utf8::lower(identifier)) {
-    typesByName()[constantName] = this;
+    : typeName(identifier), fileName(picture ? picture : rt::utf8::lower(identifier)) {
+    typesByName()[typeName] = this;
 }
 
 const Kind* WallPostImageType::byName(std::string_view member) {
@@ -103,7 +103,7 @@ const Kind* WallPostImageType::ofCompletedLocation(int location) {
 }
 
 std::string WallPostImageType::photoVkId() const {
-    return PellSocApi::settingsOf(PellSocApi::VKMOBILE)["photos"][constantName].text();
+    return PellSocApi::settingsOf(PellSocApi::VKMOBILE)["photos"][typeName].text();
 }
 
 } // namespace hollyfen

@@ -33,9 +33,9 @@ public:
 
     WallPostImageType(const WallPostImageType&) = delete;
 
-    const std::string constantName; // for example "LEVEL_COMPLETE_2"
-    const std::string fileName;     // file name of the picture, without extension
-    std::string photoVkId() const;  // id of the picture in the game's photo albums on VK
+    const std::string typeName;    // for example "LEVEL_COMPLETE_2"
+    const std::string fileName;    // file name of the picture, without extension
+    std::string photoVkId() const; // id of the picture in the game's photo albums on VK
 
 private:
     // `picture`: file name of the picture, without extension. If it is null, the file name is `identifier` in lower case.

@@ -45,15 +45,15 @@ struct ServerQueue {
     rt::TimerId retryTimer = 0;
 };
 
-struct Loader : rt::Owner {
+struct PictureLoader : rt::Owner {
     std::map<std::string, ServerQueue> queues;     // one queue for each server, so that a slow server does not delay the others
     std::map<std::string, rt::TexturePtr> avatars; // the key is the URL
     std::set<std::string> urlsWithoutPicture;
 };
-Loader& loader() {
-    static std::unique_ptr<Loader> all;
+PictureLoader& pictureLoader() {
+    static std::unique_ptr<PictureLoader> all;
     if (!all) {
-        all = std::make_unique<Loader>();
+        all = std::make_unique<PictureLoader>();
         rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures must be destroyed before the renderer
     }
     return *all;
@@ -88,7 +88,7 @@ void finishOrRetryDownload(Download download, const rt::HttpResult& result, Serv
         if (picture) {
             download.callback(*picture);
         } else {
-            loader().urlsWithoutPicture.insert(download.url);
+            pictureLoader().urlsWithoutPicture.insert(download.url);
             if (download.onNoPicture) download.onNoPicture();
         }
     } catch (const std::exception& error) {
@@ -100,7 +100,7 @@ void startNextDownload(ServerQueue& queue);
 
 void startNextDownloadLater(ServerQueue& queue) {
     rt::timers().cancel(queue.retryTimer);
-    queue.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &loader(), [&queue] { startNextDownload(queue); });
+    queue.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &pictureLoader(), [&queue] { startNextDownload(queue); });
 }
 
 // Downloads a picture. When the download has ended, starts the next download from the same server. `queue` contains the other
@@ -112,7 +112,7 @@ void startDownload(Download download, ServerQueue& queue) {
     request.maxResponseSize = maxDownloadBytes;
 
     // The function below is called when the download has ended, successful or not.
-    rt::http().send(std::move(request), &loader(), [&queue, download = std::move(download)](const rt::HttpResult& result) {
+    rt::http().send(std::move(request), &pictureLoader(), [&queue, download = std::move(download)](const rt::HttpResult& result) {
         queue.isBusy = false;
         finishOrRetryDownload(download, result, queue);
         startNextDownload(queue);
@@ -151,7 +151,7 @@ void startNextDownload(ServerQueue& queue) {
 void addDownload(Download download) {
     if (download.url.empty()) return;
     const rt::ParsedUrl address(download.url);
-    ServerQueue& queue = loader().queues[address.host + ":" + address.port];
+    ServerQueue& queue = pictureLoader().queues[address.host + ":" + address.port];
     queue.downloads.push_back(std::move(download));
     startNextDownload(queue);
 }
@@ -230,7 +230,7 @@ rt::TexturePtr storeAvatar(const std::string& url, const rt::Bitmap& picture) {
     const rt::Bitmap pixels = croppedAvatar(picture);
     const rt::TexturePtr texture = rt::Texture::fromBitmap(pixels);
     texture->onRestore([pixels](const rt::Texture& lost) { lost.upload(pixels); });
-    return loader().avatars[url] = texture;
+    return pictureLoader().avatars[url] = texture;
 }
 
 } // namespace
@@ -242,15 +242,15 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
 
     // Show a default picture if this person has no photo. "stub_50x50.gif" is the social network's own picture for this case.
     const bool hasNoPhoto = url.find("stub_50x50.gif") != std::string::npos;
-    if (hasNoPhoto || loader().urlsWithoutPicture.contains(url)) return showIcon(defaultFriendPicture, container);
+    if (hasNoPhoto || pictureLoader().urlsWithoutPicture.contains(url)) return showIcon(defaultFriendPicture, container);
 
     // Some gifts come from the game itself, not from a friend. They contain "ORVO_AVA" instead of the address of a picture.
     const bool isFromGame = url.find("ORVO_AVA") != std::string::npos;
     if (isFromGame) return showIcon("orvo_ava", container);
 
     // If the avatar was already downloaded, show it at once.
-    const auto downloaded = loader().avatars.find(url);
-    if (downloaded != loader().avatars.end()) return showAvatar(downloaded->second, container);
+    const auto downloaded = pictureLoader().avatars.find(url);
+    if (downloaded != pictureLoader().avatars.end()) return showAvatar(downloaded->second, container);
 
     // Otherwise, show the rotating wheel. `holder` and `spinner` become null if the window is closed during the download.
     const rt::Weak<rt::Sprite> holder(&container), spinner(addSpinner(container).get());
@@ -272,7 +272,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
 }
 
 void ImageLoaderA::addLoading(const std::string& url, OnLoaded callback, std::function<bool()> isWanted) {
-    if (loader().urlsWithoutPicture.contains(url)) return;
+    if (pictureLoader().urlsWithoutPicture.contains(url)) return;
     const auto onLoaded = [callback = std::move(callback), isWanted](const rt::Bitmap& picture) {
         if (isWanted()) callback(picture);
     };

@@ -20,7 +20,7 @@ namespace {
 
 using rt::devices::WebView;
 
-constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
+constexpr const char* closeButtonLayout = "CloseButtonMobileWebBrowser";
 constexpr double closeButtonScale = 0.6; // compared with other interface elements
 
 // The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
@@ -39,11 +39,11 @@ std::unique_ptr<OpenPage> currentPage;
 
 // Calls `onLocation`, but only once for each new address. The web view may report the same address twice: before and after it is
 // loaded.
-void reportLocation(const std::string& url) {
+void reportNewUrl(const std::string& url) {
     if (url == currentPage->lastReportedUrl) return;
     currentPage->lastReportedUrl = url;
     // Call a copy of the callback, because the callback can close the page, which destroys the original.
-    const auto onLocation = currentPage->options.onLocation;
+    const auto onLocation = currentPage->options.onNewUrl;
     if (onLocation) onLocation(url);
 }
 
@@ -55,7 +55,7 @@ void onLocationChange(const rt::Event& event) {
     // Tell the code that has opened the page about the new address. If the address is not allowed, go back to the previous
     // address.
     if (WebBrowser::isAllowed(url)) {
-        reportLocation(url);
+        reportNewUrl(url);
     } else {
         WebBrowser::webView->stop();
         WebBrowser::webView->goBack();
@@ -69,15 +69,15 @@ void onLocationChanging(rt::Event& event) {
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url)); // the query can contain secrets
 
     // Stop addresses that are not allowed.
-    if (!rt::ParsedUrl(url).isWebPage() || !WebBrowser::isAllowed(url)) {
+    if (!rt::ParsedUrl(url).isHttpOrHttps() || !WebBrowser::isAllowed(url)) {
         event.stop();
         return;
     }
 
     // Tell the code that has opened the page about the new address. This code may then close the page, so that the address need
     // not be loaded any more. `page` becomes null when the page closes.
-    const rt::OwnerRef page = currentPage->ref();
-    reportLocation(url);
+    const rt::OwnerRef page = currentPage->weakRef();
+    reportNewUrl(url);
     const bool wasPageClosed = !page;
     if (wasPageClosed) event.stop();
 }
@@ -114,7 +114,7 @@ void stopIdleAnimation(Button& button) {
 // Adds the button that closes the web page, near the upper right corner of the screen.
 void addCloseButton() {
     // Create the button from its layout.
-    const auto button = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
+    const auto button = Button::create(UIParser::acquireRecord(closeButtonLayout), closeButtonLayout);
     currentPage->closeButton = button;
     button->setName("web_close");
     button->setScale(closeButtonScale * pixelsPerLayoutUnit());
@@ -162,7 +162,7 @@ void listenToPageEvents() {
 
 // Closes the web page, if one is open. Returns the page's callback `onClosed`, which can be empty. The caller must call it at the
 // very end, because it may open another page.
-std::function<void()> closePage() {
+std::function<void()> closePageAndTakeCallback() {
     Log::add("[WebBrowser] Start close");
     WebBrowser::onScreen = false;
 
@@ -233,18 +233,18 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 }
 
 void WebBrowser::close() {
-    const auto onClosed = closePage();
+    const auto onClosed = closePageAndTakeCallback();
     setGameTouchable(true); // also if no page was open
     if (onClosed) onClosed();
 }
 
 void WebBrowser::closeIfOpen() {
-    const auto onClosed = closePage();
+    const auto onClosed = closePageAndTakeCallback();
     if (onClosed) onClosed();
 }
 
 void WebBrowser::closeByBackKey() {
-    const auto onClosed = closePage();
+    const auto onClosed = closePageAndTakeCallback();
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner, also if no page was open
     setGameTouchable(true);
     if (onClosed) onClosed();

@@ -17,7 +17,7 @@ public:
         std::string allowedUrlPrefix = "-"; // "-": the page can open all addresses
         // Called when the page goes to a new address that `allowedUrlPrefix` allows. If the device supports this, the function is
         // called before the page loads the address.
-        std::function<void(const std::string& url)> onLocation;
+        std::function<void(const std::string& url)> onNewUrl;
         std::function<void()> onFailed; // called if the page cannot be loaded
         std::function<void()> onClosed; // called after the player or the game has closed the page
     };

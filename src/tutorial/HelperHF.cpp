@@ -39,7 +39,7 @@ constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
 
-rt::Weak<HelperHF>& helper() {
+rt::Weak<HelperHF>& currentOverlay() {
     // This object is never deleted, because the overlay may still use it after all static objects have been destroyed.
     static auto& one = *new rt::Weak<HelperHF>;
     return one;
@@ -85,11 +85,11 @@ void trackEndOfTutorial() {
 
 // -- Lifetime
 
-HelperHF* HelperHF::existingInstance() { return helper().get(); }
+HelperHF* HelperHF::existingInstance() { return currentOverlay().get(); }
 bool HelperHF::hasInstance() { return existingInstance() != nullptr; }
 
 HelperHF& HelperHF::getInstance() {
-    if (!existingInstance()) helper() = Root3d::instance->add(rt::make<HelperHF>()).get();
+    if (!existingInstance()) currentOverlay() = Root3d::instance->add(rt::make<HelperHF>()).get();
     return *existingInstance();
 }
 
@@ -112,7 +112,7 @@ void HelperHF::onCreated() {
 void HelperHF::dispose() {
     // existingInstance() returns the overlay that is in use. Do the following only if it is this one.
     if (existingInstance() == this) {
-        helper() = nullptr; // from now on, no overlay is in use; the next lesson creates a new one
+        currentOverlay() = nullptr; // from now on, no overlay is in use; the next lesson creates a new one
 
         // The rest of the game reads these flags, for example to delay new windows during a lesson. Reset them, so that the
         // player can use the whole game again.
@@ -123,7 +123,7 @@ void HelperHF::dispose() {
         resetBoosterPositionFlags();
     }
 
-    stepOwner_ = nullptr; // ends the timers and listeners of the current step
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of the current step
     Sprite::dispose();
 }
 
@@ -166,7 +166,7 @@ void HelperHF::fadeIn() {
         const bool doesTapCloseStep = needListenerClick_;
         if (doesTapCloseStep) listenForTapSoon();
     };
-    rt::Owner* const thisStep = stepOwner_.get(); // if the step ends earlier, onFadedIn() is not called
+    rt::Owner* const thisStep = stepCallbackOwner_.get(); // if the step ends earlier, onFadedIn() is not called
     rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(thisStep, onFadedIn);
 }
 
@@ -174,7 +174,7 @@ void HelperHF::fadeIn() {
 void HelperHF::listenForTapSoon() {
     constexpr auto always = TimeoutUtil::OnClear::Keep; // even if all other delayed calls are cancelled
     TimeoutUtil::callAfterFrames(
-        stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
+        stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
 }
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,
@@ -200,8 +200,8 @@ void HelperHF::animateHide() {
 void HelperHF::fadeOut() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::Hiding;
-    stepOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;     // tells the rest of the game that no step is visible
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;             // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
     setTouchable(false); // touches reach the game behind the overlay again
 
@@ -229,8 +229,8 @@ void HelperHF::destroyHelper(bool skipTutor) {
 void HelperHF::clearStep() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
-    stepOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;     // tells the rest of the game that no step is visible
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;             // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
 
     // Hide the overlay and everything on it.
@@ -324,7 +324,7 @@ void HelperHF::redraw() {
         placeCookOnMap(keepFree);
 }
 
-std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
+std::optional<rt::Rect> HelperHF::areaOf(const HighlightedObject& item) const {
     const rt::DisplayObject* const object = item.findObject();
     if (!object || !object->isOnStage()) return std::nullopt;
     const rt::Rect bounds = visibleBounds(*object, *this);
@@ -339,17 +339,17 @@ std::vector<rt::Rect> HelperHF::highlightedAreas() const {
     // The highlighted cells of the field, with a small margin. On the map, there is no field, and `step_` is empty.
     const double margin = cellMargin * Display::additionalScaleMob; // the level is drawn at this scale
     if (step_)
-        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area()).grown(margin));
+        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.areaInField()).grown(margin));
 
     // The other highlighted objects, such as buttons. Skip the objects that are not on the screen.
-    for (const HotItem& item : hotItems_)
+    for (const HighlightedObject& item : hotItems_)
         if (const auto area = areaOf(item)) areas.push_back(*area);
     return areas;
 }
 
 // Lets the big arrow point at its object, if this step has such an object. Returns the area that the arrow covers.
 std::optional<rt::Rect> HelperHF::aimBigArrow() {
-    const auto item = std::ranges::find_if(hotItems_, &HotItem::hasBigArrow);
+    const auto item = std::ranges::find_if(hotItems_, &HighlightedObject::hasBigArrow);
     if (!mayShowBigArrow_ || item == hotItems_.end()) return std::nullopt;
     const std::optional<rt::Rect> target = areaOf(*item);
     if (!target) return std::nullopt;
@@ -390,9 +390,9 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
     if (allowsAnyMove_ && areaOf(wholeField).contains(local)) return true;
 
     // `active` means that the player can touch the highlighted cell or object. The other ones are only shown.
-    const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
+    const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.areaInField()).contains(local); };
     // The hole in the overlay also shows what is around the highlighted item. Only a touch on the item itself is allowed.
-    const auto isOnItem = [&](const HotItem& item) {
+    const auto isOnItem = [&](const HighlightedObject& item) {
         rt::DisplayObject* const object = item.active ? item.findObject() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
@@ -404,7 +404,7 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
 
 // From now on, a tap anywhere on the screen closes the current step.
 void HelperHF::addListenerAfterTimeout() {
-    Root3d::instance->on(TOUCH, stepOwner_.get(),
+    Root3d::instance->on(TOUCH, stepCallbackOwner_.get(),
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 

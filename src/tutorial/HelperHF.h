@@ -89,7 +89,7 @@ protected:
 
 private:
     // An object that the overlay highlights, such as a button.
-    struct HotItem {
+    struct HighlightedObject {
         // Called in every game step, because the game replaces buttons and icons when the screen is rotated.
         std::function<rt::DisplayObject*()> findObject;
         bool active = false;      // true if the player can touch the object
@@ -124,7 +124,8 @@ private:
     void redraw();
     void redrawInNextFrame() { drawnHoles_.reset(); } // onFrame() then calls redraw()
     bool needsRedraw() const;
-    std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
+    std::optional<rt::Rect>
+    areaOf(const HighlightedObject& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> highlightedAreas() const;
     std::optional<rt::Rect> aimBigArrow();
     bool isTouchAllowed(rt::Point local) const;
@@ -146,7 +147,7 @@ private:
     void moveBallHandler();
     void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
-    rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.area()); }
+    rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.areaInField()); }
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
     int chooseCookCorner() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
@@ -161,7 +162,7 @@ private:
     void showBigArrowSoon();
 
     // HelperHF_map.cpp
-    void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
+    void startLessonOnMap(const char* hint, HighlightedObject item, Overlay overlay, CookPosition cook);
     void updateMapLesson();
     void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
     void onStepEndedOnMap();
@@ -171,11 +172,11 @@ private:
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
     State state_ = State::BetweenSteps;
-    std::unique_ptr<rt::Owner> stepOwner_; // owns the timers and listeners of the current step
+    std::unique_ptr<rt::Owner> stepCallbackOwner_; // owns the timers and listeners of the current step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 
-    std::vector<HotItem> hotItems_;
+    std::vector<HighlightedObject> hotItems_;
     Overlay overlay_ = Overlay::None;
     CookPosition cookPosition_ = CookPosition::Hidden;
     // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.

@@ -20,16 +20,16 @@ constexpr int framesUntilArrow = 4; // delay in units of 1/30 s
 
 struct BoosterHint {
     int booster;
-    const char* key;
+    const char* settingName;
     bool& wasShown;
 
-    int unlockLevel() const {
+    int requiredLevel() const {
         const auto item = ShopListItems::getInstance().getBoosterById(booster);
-        return item ? item->unlockLevel() : 0;
+        return item ? item->requiredLevel() : 0;
     }
     void markShown() const {
         wasShown = true;
-        HelperHF::savePropertyToSO(key, true);
+        HelperHF::savePropertyToSO(settingName, true);
     }
 };
 const BoosterHint boosterHints[] = {
@@ -39,7 +39,7 @@ const BoosterHint boosterHints[] = {
     {ShopListItems::BOOST_PLUS_1, "plusOneInGameHintWasShown", HelperHF::plusOneInGameHintWasShown}};
 
 const BoosterHint* boosterHintForLevel(int level) {
-    const auto hint = std::ranges::find(boosterHints, level, &BoosterHint::unlockLevel);
+    const auto hint = std::ranges::find(boosterHints, level, &BoosterHint::requiredLevel);
     return hint == std::end(boosterHints) ? nullptr : hint;
 }
 
@@ -62,8 +62,8 @@ std::vector<LessonStep::Cell> cellsAllowedForBooster(const BubbleField& field) {
 // Finds out which boosters the tutorial still has to explain to this player.
 void HelperHF::initBoostersHelper() {
     for (const BoosterHint& hint : boosterHints) {
-        hint.wasShown = getPropertyFromSO(hint.key); // read again, because a different player may have logged in
-        const bool isLessonOver = Main::player.level() > hint.unlockLevel(); // the lesson belongs to a level that was won
+        hint.wasShown = getPropertyFromSO(hint.settingName); // read again, because a different player may have logged in
+        const bool isLessonOver = Main::player.level() > hint.requiredLevel(); // the lesson belongs to a level that was won
         if (!hint.wasShown && isLessonOver) hint.markShown();
     }
 }
@@ -114,7 +114,7 @@ void HelperHF::letPlayerTouchHighlights() {
 // Lets the big arrow appear a moment later, when the new overlay has been drawn.
 void HelperHF::showBigArrowSoon() {
     mayShowBigArrow_ = false;
-    TimeoutUtil::callAfterFrames(stepOwner_.get(), framesUntilArrow, [this] {
+    TimeoutUtil::callAfterFrames(stepCallbackOwner_.get(), framesUntilArrow, [this] {
         mayShowBigArrow_ = true;
         aimBigArrow();
     });

@@ -37,11 +37,11 @@ constexpr double swipeStartOffset = 5;
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepWithCookBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
-constexpr int levelAlwaysTaught = 5;      // its lesson is shown again until the player has played the level
-constexpr int levelNeverTaught = 10;      // the first boss level
-constexpr int levelWithLowCook = 35;      // the cook stands in the lower right part of the screen
-constexpr int levelWithImmediateTap = 46; // a tap closes its lesson at once, without the usual short delay
-constexpr int levelWithSwapToRight = 50;  // the two pieces of its lesson are always swapped to the right, never down
+constexpr int levelWithRepeatedLesson = 5;     // its lesson is shown again until the player has played the level
+constexpr int levelWithoutLesson = 10;         // the first boss level
+constexpr int levelWithCookAtBottomRight = 35; // the cook stands in the lower right part of the screen
+constexpr int levelWithImmediateTap = 46;      // a tap closes its lesson at once, without the usual short delay
+constexpr int levelWithHorizontalSwap = 50;    // the two pieces of its lesson are always swapped to the right, never down
 
 constexpr int noCorner = 0;
 
@@ -63,11 +63,11 @@ bool wasTaught(int level) {
 bool isLessonDue(int level) {
     const User& player = Main::player;
     if (level != player.level()) return false;
-    return !wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level));
+    return !wasTaught(level) || (level == levelWithRepeatedLesson && !player.isLevelPlayed(level));
 }
 
 // Returns true if the level's data contains a lesson.
-bool hasLesson(const Game& level) { return level.helperCellMaps[0].has_value(); } // the cells that the first step highlights
+bool hasLesson(const Game& level) { return level.lessonHighlightMaps[0].has_value(); } // the cells that the first step highlights
 
 // Returns false, so that learnGame() can return the result of this function.
 bool refuseLesson(const char* reason) {
@@ -92,17 +92,17 @@ HelperPopup::Placement placementInCorner(int corner) {
     const bool isCookAbove = corner == LessonStep::CAT_POSITION_TOP_LEFT || corner == LessonStep::CAT_POSITION_TOP_RIGHT;
     constexpr double leftX = 250, rightX = 560, upperY = 150, lowerY = 495; // on a screen of 760 by 650 units
     const rt::Point centre = HelperPopup::designToScreen(isCookOnLeft ? leftX : rightX, isCookAbove ? upperY : lowerY);
-    return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
+    return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::LookingDown : Pose::LookingUp};
 }
 
 // In three steps, the cook has a different place or pose.
 void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int step) {
-    if (level == firstLevel && step == 1) placement.pose = Pose::Plain;
+    if (level == firstLevel && step == 1) placement.pose = Pose::LookingAtPlayer;
     if (level == firstLevel && step == stepWithCookBesideField) {
         placement.centre = Dim::isPortrait() ? HelperPopup::designToScreen(240, 140) : HelperPopup::designToScreen(120, 560);
         placement.mirrored = true;
     }
-    if (level == levelWithLowCook && step == 1) placement = {.centre = {Dim::W_S / 1.5, Dim::H_S / 1.5}};
+    if (level == levelWithCookAtBottomRight && step == 1) placement = {.centre = {Dim::W_S / 1.5, Dim::H_S / 1.5}};
 }
 
 } // namespace
@@ -158,7 +158,7 @@ void HelperHF::markLevelLessonDone() {
 // now.
 bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     // The level must be on the screen. The first boss level never shows a lesson.
-    if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
+    if (level.level == levelWithoutLesson || Display::isMap() || !GamePanel::instance) return false;
     const bool isFieldSlidingIn = !BubbleMain::getInstance()->canShowHelperNow;
     if (isFieldSlidingIn) return false;
 
@@ -241,7 +241,7 @@ bool HelperHF::prepareNextStep() {
         if (!hasContent || step_->lacksBooster()) return false;
 
         // If the swap is impossible, continue with the next step. Otherwise, show this step.
-        const bool isSwapImpossible = step_->endCondition() == LessonStep::EndCondition::Impossible;
+        const bool isSwapImpossible = step_->playerTask() == LessonStep::PlayerTask::Impossible;
         if (!isSwapImpossible) return true;
     }
     return false; // the lesson has no more steps
@@ -252,7 +252,7 @@ bool HelperHF::prepareNextStep() {
 // This function first stores what the player will see and touch. Nothing is visible yet. At the end, show() lets everything
 // appear.
 void HelperHF::showStep() {
-    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
+    stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
 
     // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
     // the boosters (`active` is true). The big arrow points at them (`hasBigArrow` is true).
@@ -285,10 +285,10 @@ void HelperHF::showStep() {
 
 // The player ends the step with a move or, depending on the step, with a tap anywhere on the screen.
 void HelperHF::letPlayerEndStep() {
-    const LessonStep::EndCondition end = step_->endCondition();
-    allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
-    const bool canTapEndStep = end != LessonStep::EndCondition::Action;
+    const LessonStep::PlayerTask end = step_->playerTask();
+    allowsAnyMove_ = end == LessonStep::PlayerTask::MoveOrTap;
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, stepCallbackOwner_.get(), [this] { moveBallHandler(); });
+    const bool canTapEndStep = end != LessonStep::PlayerTask::Action;
     needListenerClick_ = canTapEndStep; // show() then listens for taps, after a short delay
     if (field_->gameData.level == levelWithImmediateTap) addListenerAfterTimeout(); // without this delay
 }
@@ -296,9 +296,9 @@ void HelperHF::letPlayerEndStep() {
 // For a moment, neither the field nor the overlay reacts to touches. So a tap that was meant for the previous step has no effect.
 void HelperHF::ignoreFirstTouches() {
     passesTouches_ = false; // the overlay blocks touches, even on the highlighted cells
-    rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
+    rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepCallbackOwner_.get(), [this] { passesTouches_ = true; });
     fieldIgnoresTouches = true;
-    rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { fieldIgnoresTouches = false; });
+    rt::timers().afterMilliseconds(clickLockTime, stepCallbackOwner_.get(), [] { fieldIgnoresTouches = false; });
 }
 
 // Called when a step has ended and fades out.
@@ -358,9 +358,9 @@ bool HelperHF::onHarvestMode() {
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     // The explanation ends after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
-    self.needListenerClick_ = true;                  // a tap ends the explanation
-    self.stepOwner_ = std::make_unique<rt::Owner>(); // stops the timer if the player taps first
-    rt::timers().afterMilliseconds(readingTime, self.stepOwner_.get(), [] { animateHide(); });
+    self.needListenerClick_ = true;                          // a tap ends the explanation
+    self.stepCallbackOwner_ = std::make_unique<rt::Owner>(); // stops the timer if the player taps first
+    rt::timers().afterMilliseconds(readingTime, self.stepCallbackOwner_.get(), [] { animateHide(); });
 
     // Show the cook with her text in front of a dark screen.
     self.currentHint_ = "helper_harvester"_text;
@@ -385,7 +385,7 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
 int HelperHF::chooseCookCorner() const {
     // Count the cells and buttons that the player must touch. Without any, the step only explains something.
     const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
-    const auto buttonCount = std::ranges::count_if(hotItems_, &HotItem::active);
+    const auto buttonCount = std::ranges::count_if(hotItems_, &HighlightedObject::active);
     if (cellCount + buttonCount == 0) return noCorner;
 
     // The level's data can contain the corner.
@@ -415,7 +415,7 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
 // lie diagonally.
 std::optional<rt::Point> HelperHF::swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const {
     constexpr rt::Point right{1, 0}, down{0, 1};
-    const bool isAlwaysToRight = field_->gameData.level == levelWithSwapToRight;
+    const bool isAlwaysToRight = field_->gameData.level == levelWithHorizontalSwap;
     if (isAlwaysToRight || first.row == second.row) return right;
     if (first.column == second.column) return down;
     return std::nullopt;

@@ -45,10 +45,10 @@ rt::DisplayObject* firstQuestIcon() {
 
 // Starts a lesson on the map. Such a lesson has a single step, which highlights the object `item`. `hint` is the key of the text
 // that the cook says.
-void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
+void HelperHF::startLessonOnMap(const char* hint, HighlightedObject item, Overlay overlay, CookPosition cook) {
     omMap_ = true; // "on map"
     currentStep_ = numSteps_ = 1;
-    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
+    stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
 
     // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     const bool mustPressObject = item.active;
@@ -76,7 +76,7 @@ void HelperHF::updateMapLesson() {
 void HelperHF::placeCookOnMap(const std::vector<rt::Rect>& keepFree) {
     const rt::Point centre =
         cookPosition_ == CookPosition::OnMap ? HelperPopup::designToScreen(250, 245) : HelperPopup::designToScreen(200, 325);
-    popup_->positionHelper({.centre = centre, .mirrored = true, .pose = HelperPopup::Pose::Chef}, keepFree);
+    popup_->positionHelper({.centre = centre, .mirrored = true, .pose = HelperPopup::Pose::Winking}, keepFree);
 }
 
 bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolean(); } // "Totor" means "tutorial"
@@ -129,7 +129,7 @@ void HelperHF::onQuestAppearHelper() {
     }
 
     // Highlight the first quest icon. `active` means that the player must press it.
-    const HotItem questIcon{.findObject = firstQuestIcon, .active = true};
+    const HighlightedObject questIcon{.findObject = firstQuestIcon, .active = true};
     if (firstQuestIcon()) createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::Circles, CookPosition::AtQuest);
 }
 
@@ -153,7 +153,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .active = true, .hasBigArrow = true}, Overlay::None,
                           CookPosition::Hidden);
     letOtherWindowsAppear(); // this lesson only shows an arrow, so other windows do not have to wait for its end
-    beginButton.on(Button::TRIGGERED, self.stepOwner_.get(), [] { animateHide(); });
+    beginButton.on(Button::TRIGGERED, self.stepCallbackOwner_.get(), [] { animateHide(); });
 }
 
 } // namespace hollyfen

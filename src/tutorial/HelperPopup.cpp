@@ -14,21 +14,21 @@ namespace {
 
 constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobDistance = 5, swipeSeconds = 1.5;
 constexpr double gapBelowTarget = 5, handScale = 0.6;
-constexpr double pointsUp = 0, pointsDown = 180, pointsLeft = -90; // rotations of the big arrow, in degrees
+constexpr double upArrowDegrees = 0, downArrowDegrees = 180, leftArrowDegrees = -90; // rotations of the big arrow, in degrees
 
 constexpr double fontSize = 24, extraBubbleHeight = 25, sidePadding = 18;
 // Maximum widths of the speech bubble: beside the cook in portrait orientation, and above her in landscape orientation.
 constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double minWidthShare = 0.5, widthTolerance = 4;
 // Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
-constexpr double bubbleCorner = 56, bubbleScale = 0.5;
+constexpr double bubbleCornerSize = 56, bubbleCornerScale = 0.5;
 constexpr double minBubbleHeight = 80;                 // the bubble's tail needs this space if it is in the middle of a side
 constexpr double gapBesideCook = 10, gapAboveCook = 5; // between the cook and the bubble; they leave space for the tail
-constexpr double faceHeight = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
-constexpr double margin = 6;        // minimum distance to the edge of the screen and to areas that must stay visible
-constexpr double helperScales[] = {1.15, 1, 0.85, 0.72};
-constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
-                                       HelperPopup::Pose::Chef};
+constexpr double relativeFaceY = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
+constexpr double margin = 6;           // minimum distance to the edge of the screen and to areas that must stay visible
+constexpr double cookScalesToTry[] = {1.15, 1, 0.85, 0.72};
+constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::LookingUp, HelperPopup::Pose::LookingDown,
+                                       HelperPopup::Pose::LookingAtPlayer, HelperPopup::Pose::Winking};
 
 std::string pictureNameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
@@ -41,9 +41,10 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     // Calculate where the picture and the new bubble are cut. For example, a side of 200 with corners of 56 is cut at 0, 56, 144
     // and 200.
     const auto cuts = [](double length, double corner) { return std::array{0.0, corner, length - corner, length}; };
-    const auto pictureX = cuts(picture->trimmedFrame().width, bubbleCorner),
-               pictureY = cuts(picture->trimmedFrame().height, bubbleCorner);
-    const auto bubbleX = cuts(width, bubbleCorner * bubbleScale), bubbleY = cuts(height, bubbleCorner * bubbleScale);
+    const auto pictureX = cuts(picture->trimmedFrame().width, bubbleCornerSize),
+               pictureY = cuts(picture->trimmedFrame().height, bubbleCornerSize);
+    const auto bubbleX = cuts(width, bubbleCornerSize * bubbleCornerScale),
+               bubbleY = cuts(height, bubbleCornerSize * bubbleCornerScale);
 
     // Draw each part of the picture at its place in the bubble, and stretch it to the size of this place.
     for (std::size_t row = 0; row < 3; ++row) {
@@ -137,13 +138,13 @@ void HelperPopup::onCreated() {
 
     // The child "helper" contains the cook and her speech bubble. The layout's picture of the bubble stays invisible. Its texture
     // is only used by stretchBubble(), which draws a bubble that fits the text.
-    helper_ = &getChild<Container>("helper");
-    rt::DisplayObject& bubble = helper_->getChild("helper_bg");
+    cookWithBubble_ = &getChild<Container>("helper");
+    rt::DisplayObject& bubble = cookWithBubble_->getChild("helper_bg");
     bubble.setVisible(false);
 
     // Create the object into which stretchBubble() draws. Put it at the place of the layout's bubble, behind the text.
     const auto paper = rt::make<rt::Sprite>();
-    helper_->addAt(paper, helper_->indexOf(bubble));
+    cookWithBubble_->addAt(paper, cookWithBubble_->indexOf(bubble));
     speechBubble_ = paper.get();
 
     hideAll();
@@ -168,7 +169,7 @@ rt::Point HelperPopup::designToScreen(double x, double y) { return {Dim::W_S * x
 
 // In the tutorial, a cook explains the game in a speech bubble. Writes the text into this bubble.
 void HelperPopup::createHint(const std::string& text) {
-    auto& words = helper_->getChild<Container>("mc_text").getChild<rt::Text>("text_helper");
+    auto& words = cookWithBubble_->getChild<Container>("mc_text").getChild<rt::Text>("text_helper");
 
     // Change only the size and the alignment. The rest of the format comes from the layout.
     rt::TextFormat format = words.format();
@@ -181,13 +182,13 @@ void HelperPopup::createHint(const std::string& text) {
 }
 
 void HelperPopup::setFrameMobile(Pose pose) {
-    for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
+    for (const Pose one : poses) cookWithBubble_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
 // Draws the speech bubble of the tutorial's cook, and puts its text into the middle. Returns the area of the bubble.
 rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     // Break the text into lines of about the same length.
-    Container& textHolder = helper_->getChild<Container>("mc_text");
+    Container& textHolder = cookWithBubble_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");
     const double maxTextWidth = maxWidth - 2 * sidePadding;
     const double textWidth = evenOutLines(words, maxTextWidth);
@@ -196,7 +197,7 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     // Draw a bubble that is a little larger than the text. For this, stretch the picture of a bubble to the right size.
     const double width = textWidth + 2 * sidePadding;
     const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
-    const auto* const bubblePicture = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
+    const auto* const bubblePicture = cookWithBubble_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
     stretchBubble(*speechBubble_, bubblePicture ? bubblePicture->texture() : nullptr, width, height);
 
     // Put the text into the middle of the bubble.
@@ -209,13 +210,13 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
 // the area that the cook and the bubble fill together.
 rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
     const rt::Rect bubble = layOutBubble(beside ? wideBubble : narrowBubble); // draws the bubble with its text
-    rt::Rect cook = helper_->getChild(pictureNameOf(Pose::Plain)).bounds();
+    rt::Rect cook = cookWithBubble_->getChild(pictureNameOf(Pose::LookingAtPlayer)).bounds();
 
     // Calculate the cook's position, and move the tail to the edge of the bubble.
-    rt::DisplayObject& tail = helper_->getChild("tail");
+    rt::DisplayObject& tail = cookWithBubble_->getChild("tail");
     if (beside) { // the tail is in the middle of the bubble's side, at the height of the cook's face
         cook.x = bubble.width + gapBesideCook;
-        cook.y = bubble.height / 2 - cook.height * faceHeight;
+        cook.y = bubble.height / 2 - cook.height * relativeFaceY;
         tail.setRotation(TweenHelper::deg2rad(-90));
         tail.setPosition(bubble.width, bubble.height / 2);
     } else { // the cook stands below the right end of the bubble
@@ -226,7 +227,7 @@ rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
     }
 
     // There is one picture for each pose of the cook. Move all of them, because the caller chooses the pose later.
-    for (const Pose pose : poses) helper_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
+    for (const Pose pose : poses) cookWithBubble_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
     return bubble.united(cook);
 }
 
@@ -239,7 +240,7 @@ void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::
     // Try smaller and smaller sizes until they cover none of the areas `keepFree`. If no size is small enough, use the place that
     // covers the smallest part of these areas. nearestFreePlace() only chooses the position, and does not change the size.
     std::optional<Place> best;
-    for (const double scale : helperScales) {
+    for (const double scale : cookScalesToTry) {
         const Place place = nearestFreePlace(wanted.centre, fullSize.width * scale, fullSize.height * scale, keepFree);
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
@@ -252,18 +253,18 @@ void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::
     const double mirroring = wanted.mirrored ? -1 : 1;
 
     // Move the cook and the bubble to the middle of this place. For this, their pivot must be in their middle.
-    rt::clock().removeTweens(helper_); // stops an earlier fade-out
-    helper_->setPivot(fullSize.centre().x, fullSize.centre().y);
-    helper_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
+    rt::clock().removeTweens(cookWithBubble_); // stops an earlier fade-out
+    cookWithBubble_->setPivot(fullSize.centre().x, fullSize.centre().y);
+    cookWithBubble_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
 
     // Set their size.
-    helper_->setScaleX(scale * mirroring);
-    helper_->setScaleY(scale);
-    helper_->getChild("mc_text").setScaleX(mirroring); // mirrors the text a second time, so that the player can read it
+    cookWithBubble_->setScaleX(scale * mirroring);
+    cookWithBubble_->setScaleY(scale);
+    cookWithBubble_->getChild("mc_text").setScaleX(mirroring); // mirrors the text a second time, so that the player can read it
 
     // Show them.
-    helper_->setAlpha(1);
-    helper_->setVisible(true);
+    cookWithBubble_->setAlpha(1);
+    cookWithBubble_->setVisible(true);
     setFrameMobile(wanted.pose); // shows the picture of the cook in this pose
 }
 
@@ -294,11 +295,11 @@ void HelperPopup::hideSwipe() {
 }
 
 rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
-    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, pointsDown, {0, bobDistance});
-    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, pointsUp, {0, bobDistance});
+    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, downArrowDegrees, {0, bobDistance});
+    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, upArrowDegrees, {0, bobDistance});
 }
 
-rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, pointsLeft, {bobDistance, 0}); }
+rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, leftArrowDegrees, {bobDistance, 0}); }
 
 // Shows the big arrow of the tutorial with its tip at `tip`. `degrees` is its rotation: 0 points up, 180 points down. The arrow
 // moves by the distance `bob` and back, again and again. Returns the area that the arrow covers.

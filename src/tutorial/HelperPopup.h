@@ -11,13 +11,13 @@ namespace hollyfen {
 // All positions are in interface units, from the top left corner of the screen.
 class HelperPopup : public Container {
 public:
-    // The pictures of the cook. Use `Below` when she stands in the lower half of the screen, and `Above` when she stands in the
-    // upper half.
-    enum class Pose { Below = 1, Above, Plain, Chef };
+    // The pictures of the cook. Use `LookingUp` when she stands in the lower half of the screen, and `LookingDown` when she
+    // stands in the upper half.
+    enum class Pose { LookingUp = 1, LookingDown, LookingAtPlayer, Winking };
     struct Placement {
         rt::Point centre;      // the centre of the area that contains the cook and her speech bubble
         bool mirrored = false; // true: the cook stands on the left of her speech bubble
-        Pose pose = Pose::Plain;
+        Pose pose = Pose::LookingAtPlayer;
     };
 
     // Converts a position on a screen of 760 x 650 units to the actual screen.
@@ -52,7 +52,7 @@ private:
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);
 
-    Container* helper_ = nullptr;
+    Container* cookWithBubble_ = nullptr;
     rt::Sprite* speechBubble_ = nullptr;
 };
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int fieldSize = BubbleField::FIELD_SIZE;
 constexpr int levelAboutRowBooster = 5, highlightedRow = 3;
-constexpr int levelWithFreeMoves = 35;
+constexpr int levelThatAllowsAnyMove = 35;
 
 struct PartOfPanel {
     std::string_view element;
@@ -81,7 +81,7 @@ bool hasUsableCauldron(const BubbleCell& cell) {
 
 } // namespace
 
-rt::Rect LessonStep::Cell::area() const {
+rt::Rect LessonStep::Cell::areaInField() const {
     constexpr double side = BubbleCell::CELL_SIZE;
     return {column * side, row * side, side, side};
 }
@@ -91,19 +91,19 @@ rt::Rect LessonStep::Cell::area() const {
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto index = std::size_t(number - 1);
-    textKey = level.helperTexts[index].value_or(""); // the text that the cook says
+    textKey = level.lessonTexts[index].value_or(""); // the text that the cook says
     elements = level.helper_elementsGUI[index];      // the highlighted parts of the panel beside the field
     cookCorner = level.helper_cat[index];            // the corner in which the cook stands
 
     // The cell map tells which cells the step highlights, and which pieces the player can move.
-    const auto& cellMap = level.helperCellMaps[index];
+    const auto& cellMap = level.lessonHighlightMaps[index];
     cellMap_ = cellMap ? &*cellMap : nullptr; // null: the player can move all pieces
 
     highlightCells(); // fills the list `cells`
 }
 
 bool LessonStep::acceptsAnyMove() const {
-    const bool canMoveAlmostAnyPiece = field_->gameData.level == levelWithFreeMoves;
+    const bool canMoveAlmostAnyPiece = field_->gameData.level == levelThatAllowsAnyMove;
     return !cellMap_ || canMoveAlmostAnyPiece;
 }
 
@@ -140,15 +140,15 @@ void LessonStep::highlightCellsOfMap() {
 int LessonStep::countSteps(const BubbleField& field) {
     // A lesson always has a map with the cells that its first step highlights.
     const Game& level = field.gameData;
-    const bool hasLesson = level.helperCellMaps[0].has_value();
+    const bool hasLesson = level.lessonHighlightMaps[0].has_value();
     if (!hasLesson) return 0;
 
     // The first step always counts, even if it highlights no cells, because it may explain a booster. The other steps only count
     // if they have a text or highlight a cell.
     int steps = 1;
     for (std::size_t i = 1; i < LevelData::TUTORIAL_STEPS; ++i) {
-        const bool marksCells = level.helperCellMaps[i] && marksAnyCell(*level.helperCellMaps[i]);
-        const bool hasStep = level.helperTexts[i] || marksCells;
+        const bool marksCells = level.lessonHighlightMaps[i] && marksAnyCell(*level.lessonHighlightMaps[i]);
+        const bool hasStep = level.lessonTexts[i] || marksCells;
         if (hasStep) ++steps;
     }
     return steps;
@@ -185,27 +185,27 @@ bool LessonStep::lacksBooster() const {
 
 // Returns what the player must do to end this step of the lesson. `Action` means that they must do what the step explains. `Tap`
 // means that they can tap anywhere on the screen.
-LessonStep::EndCondition LessonStep::endCondition() const {
+LessonStep::PlayerTask LessonStep::playerTask() const {
     // If the step highlights a booster, the player must use the booster.
-    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
+    if (std::ranges::any_of(elements, isBooster)) return PlayerTask::Action;
 
     // If the player can move all pieces, any move or a tap ends the step.
-    if (acceptsAnyMove()) return EndCondition::MoveOrTap;
+    if (acceptsAnyMove()) return PlayerTask::MoveOrTap;
 
     // If the step highlights a full cauldron, the player must pour its potion on a cell.
     const auto isActiveCauldron = [this](const Cell& cell) {
         return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };
-    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
+    if (std::ranges::any_of(cells, isActiveCauldron)) return PlayerTask::Action;
 
     // If the step allows no swap, it only explains something.
     const std::vector<Swap> swaps = allowedSwaps(*this);
-    if (swaps.empty()) return EndCondition::Tap;
+    if (swaps.empty()) return PlayerTask::Tap;
 
     // Otherwise, the player must swap two pieces. If no allowed swap makes a match, the step is impossible, and HelperHF skips
     // it.
     const bool canPlayerSwap = std::ranges::any_of(swaps, [this](const Swap& swap) { return makesMatch(swap, *field_); });
-    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible;
+    return canPlayerSwap ? PlayerTask::Action : PlayerTask::Impossible;
 }
 
 } // namespace hollyfen

@@ -23,11 +23,11 @@ struct LessonStep {
 
     struct Cell {
         int column, row;
-        bool active;           // true if the player can touch the piece in this cell
-        rt::Rect area() const; // returns the cell's area in the coordinates of the field
+        bool active;                  // true if the player can touch the piece in this cell
+        rt::Rect areaInField() const; // returns the cell's area in the coordinates of the field
     };
     // What the player must do to end the step.
-    enum class EndCondition {
+    enum class PlayerTask {
         Action,     // swap two active cells, or use the highlighted booster or cauldron
         Tap,        // tap anywhere; the step only explains something
         MoveOrTap,  // make any move, or tap anywhere; the step highlights no cells
@@ -45,7 +45,7 @@ struct LessonStep {
     bool hasActiveCell() const;
     bool hasText() const { return textKey.size() > 1; }
     bool lacksBooster() const; // returns true if the step needs a booster that the player does not have
-    EndCondition endCondition() const;
+    PlayerTask playerTask() const;
 
     std::vector<Cell> cells;                        // the highlighted cells
     std::vector<std::pair<int, int>> shakingPieces; // row and column of each piece that shakes to show the player the right move

@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double alphaWithoutHoles = 0.6, alphaWithHoles = 0.7; // how dark the overlay is: 0 is invisible, 1 is black
+constexpr double shadeAlphaWithoutHoles = 0.6, shadeAlphaWithHoles = 0.7; // how dark the overlay is: 0 is invisible, 1 is black
 constexpr int extraSize = 10; // the darkened area is larger than the screen by this number of interface units
 constexpr double rectangleBlur = 4, circleBlur = 0.8; // how soft the edges of the holes are
 
@@ -41,7 +41,7 @@ rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, 
 
     // Fill the overlay with half-transparent black, and cut the holes out of it.
     rt::Bitmap shade(width, height);
-    shade.fill(black, alphaWithHoles);
+    shade.fill(black, shadeAlphaWithHoles);
     shade.erase(holeShapes, scaledBy(0.5)); // from the resolution of the holes to the resolution of the overlay
     return shade;
 }
@@ -62,7 +62,7 @@ void ShadowMask::build(const std::vector<rt::Rect>& holes, HoleShape shape) {
     // Without holes, a single dark rectangle covers the whole screen.
     if (holes.empty()) {
         const auto shade = add(rt::make<rt::Quad>(Dim::W_S + extraSize, Dim::H_S + extraSize, black));
-        return shade->setAlpha(alphaWithoutHoles);
+        return shade->setAlpha(shadeAlphaWithoutHoles);
     }
 
     // Otherwise, draw the overlay into a small bitmap. One of its pixels covers 5 x 5 interface units.

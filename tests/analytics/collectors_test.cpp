@@ -6,7 +6,7 @@
 #include "analytics/OrvoReferralExtension.h"
 #include "analytics/OrvoStatWrapper.h"
 #include "analytics/PellStatistics.h"
-#include "analytics/TrackChannel.h"
+#include "analytics/StatisticsChannel.h"
 #include "analytics/notifications/APN.h"
 #include "app/SimulatedPlayer.h"
 #include "base/SharedManager.h"
@@ -44,7 +44,7 @@ struct AnalyticsEvents : ShopTest {
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", apiKey);
         analytics["partner"].set("test", world.url("/collect/partner/test"));
-        driver.fakeDevice.attribution->isSupported = true;
+        driver.fakeDevice.installAttribution->isSupported = true;
         analytics.set("attribution", Value::record({{"app_key", "start"}}));
         for (const char* event : {"launch", "levelUp", "payWindow", "tutorStart", "tutorFinish"})
             analytics["attribution"].set(event, event);
@@ -83,7 +83,7 @@ struct AnalyticsEvents : ShopTest {
             if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
         }
         for (const world::Request& event : world.requests("partner")) all.insert("(" + fieldsText(event.query) + ")");
-        for (const auto& [function, arguments] : std::exchange(driver.fakeDevice.attribution->calls, {}))
+        for (const auto& [function, arguments] : std::exchange(driver.fakeDevice.installAttribution->calls, {}))
             if (function != "isEnabled") all.insert("[" + arguments[0].text() + "]");
         world.forgetRequests();
         return fmt::format("{}", fmt::join(all, " "));
@@ -187,7 +187,7 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
 }
 
 TEST_F(AnalyticsEvents, DisabledAttributionTrackerGetsNoEvents) {
-    driver.fakeDevice.attribution->presetResults.set("isEnabled", false);
+    driver.fakeDevice.installAttribution->presetResults.set("isEnabled", false);
     start();
     EXPECT_EQ(takeTrackedEventsText().find("[launch]"), std::string::npos);
 }
@@ -324,7 +324,7 @@ TEST_F(AnalyticsEvents, EventsForPartnerCompaniesAreSentInOrder) {
 TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
     driver.addGame = {};
     driver.start();
-    TrackChannel channel;
+    StatisticsChannel channel;
     channel.endpoint = world.url("/collect/partner/test");
     world.setServerCondition({world::Condition::Silent}, "partner");
     channel.sendPost("first");
@@ -336,7 +336,7 @@ TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
 TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     world.serverSettings()["analytics"].set("push_sender", "123456789012");
     startAsGuest(12);
-    EXPECT_EQ(driver.fakeDevice.pushNotifications->requestedSenders, std::vector<std::string>{"123456789012"});
+    EXPECT_EQ(driver.fakeDevice.pushNotifications->tokenRequests, std::vector<std::string>{"123456789012"});
     world.setServerCondition({world::Condition::Down}, "push");
     requestsDuring("push", APN::sendPushToken);
     EXPECT_FALSE(APN::isInited);

@@ -52,7 +52,7 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
     driver.resize(480, 800);
     ASSERT_EXIT((start(), driver.quit(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
     driver.resize(800, 480);
-    AssetsLoader::hostSettings().configAddress = "http://127.0.0.1:1/config.json"; // there is no server at this address
+    AssetsLoader::assetHostSettings().configAddress = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_TRUE(rt::storage().exists("version.xml"));
@@ -174,8 +174,8 @@ TEST_F(GameTest, DamagedAssetFileIsDownloadedAgain) {
 
     damage(Root3dAsset::ATLAS_CRYSTALS_MAIN);
     driver.press("btnPlay");
-    for (int second = 0; second < 30 && !Display::getInstance().game; ++second) driver.run(1);
-    ASSERT_TRUE(Display::getInstance().game);
+    for (int second = 0; second < 30 && !Display::getInstance().runningLevel; ++second) driver.run(1);
+    ASSERT_TRUE(Display::getInstance().runningLevel);
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CRYSTALS_MAIN));
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
@@ -186,9 +186,9 @@ TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
                       own = "host/data/" + VersionGame::appVersionString() + "/AND_HD/";
     for (const std::string& file : rt::programFiles().list(own)) host.serve(shelf + file, *rt::programFiles().read(own + file));
     host.serve(shelf + broken, AssetHost::createArchive("android/HD/CloudsSprite.astc", "no picture"));
-    AssetsLoader::hostSettings().directory = "1.3.60";
-    AssetsLoader::hostSettings().configAddress = host.url("/config.json");
-    AssetsLoader::hostSettings().defaultHostAddress = host.url("/data");
+    AssetsLoader::assetHostSettings().directory = "1.3.60";
+    AssetsLoader::assetHostSettings().configAddress = host.url("/config.json");
+    AssetsLoader::assetHostSettings().defaultHostAddress = host.url("/data");
     driver.start();
     for (int second = 0; second < 60; ++second) driver.run(1);
     EXPECT_FALSE(Main::instance);
@@ -241,7 +241,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
             driver.run(given.secondsAway);
             driver.bringToForeground();
         }
-        EXPECT_EQ(Main::player.life, given.expectedLives);
+        EXPECT_EQ(Main::player.lives, given.expectedLives);
         EXPECT_EQ(Main::player.timeLeftForNewLife(), given.expectedSecondsToNextLife);
         driver.run(1);
     }
@@ -253,13 +253,13 @@ TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     user.set("life", 1);
     user.set("life_time", Timestamp::serverTime());
     Connection::save(save);
-    Main::player.life = 1;
+    Main::player.lives = 1;
     Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     driver.run(1200);
     driver.sendToBackground();
     driver.run(2400);
     driver.bringToForeground();
-    EXPECT_EQ(Main::player.life, 3);
+    EXPECT_EQ(Main::player.lives, 3);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
 
@@ -328,7 +328,7 @@ TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(4);
     EXPECT_TRUE(Display::isMenu());
-    EXPECT_FALSE(Display::getInstance().game);
+    EXPECT_FALSE(Display::getInstance().runningLevel);
 }
 
 TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
@@ -340,7 +340,7 @@ TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
         driver.run(1);
         Display::switchScreen(Display::GAME_SCREEN, {.delayFrames = 10, .level = level, .amulets = rt::Value::record()});
         driver.run(4);
-        EXPECT_TRUE(Display::getInstance().game);
+        EXPECT_TRUE(Display::getInstance().runningLevel);
         Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = 5});
         driver.run(1);
         Display::switchScreen(Display::MENU_SCREEN);

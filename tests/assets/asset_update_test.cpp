@@ -113,13 +113,13 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         driver->start();
         Dim::HD = hasLargeScreen;
         SharedManager::init();
-        AssetsLoader::hostSettings() = {.configAddress = configurationUrl,
-                                        .backupConfigAddress = backupUrl,
-                                        .defaultHostAddress = host.url("/data"),
-                                        .directory = "1.3.60",
-                                        .directoryMinVersion = "1",
-                                        .buildDirectory = {},
-                                        .configQuery = {}};
+        AssetsLoader::assetHostSettings() = {.configAddress = configurationUrl,
+                                             .backupConfigAddress = backupUrl,
+                                             .defaultHostAddress = host.url("/data"),
+                                             .directory = "1.3.60",
+                                             .minGameVersionForDirectory = "1",
+                                             .buildDirectory = {},
+                                             .configQuery = {}};
         finishedUpdateCount = 0;
         fakeView = {};
         AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &AssetUpdateTest::onEnd);

@@ -58,7 +58,7 @@ std::map<std::string, std::string> constantsOf(const std::string& header) {
 // While an object of this class exists, the test fails if the game logs that an asset is missing.
 struct MissingAssetCheck {
     MissingAssetCheck() {
-        rt::log::setSink([this](rt::log::Level, const std::string& line) {
+        rt::log::setSink([this](rt::log::LogLevel, const std::string& line) {
             if (std::regex_search(line, missingAssetPattern)) missingAssetLines.insert(line);
         });
     }
@@ -210,7 +210,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     };
     const rt::Value catalogue = dataOf("boosters.json"), packs = dataOf("coin_packs.json"), quests = dataOf("quests.json");
     for (const auto& [id, item] : catalogue.members()) ShopListItems::getInstance().getBoosterById(std::stoi(id))->iconTexture();
-    for (const auto& [id, pack] : packs.members()) packTexture(pack);
+    for (const auto& [id, pack] : packs.members()) textureOfPack(pack);
     for (const int level : levelNumbers())
         for (const rt::Value targets = levelRecord(level)["questRequirements"]; const auto& [key, count] : targets.members()) {
             EXPECT_TRUE(RequiredItemVO(key).iconName()) << "the target " << key << " of level " << level << " must have an icon";

@@ -40,7 +40,7 @@ protected:
     // Lets the game run for `seconds`, and then returns the orientation of the screen.
     Orientation orientationAfter(double seconds) {
         rt::app().runFor(seconds);
-        return fakeDevice.info->shownOrientation;
+        return fakeDevice.info->orientationOfScreen;
     }
 };
 
@@ -89,7 +89,7 @@ TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
 }
 
 TEST_F(ScreenRotation, ScreenRotatesAFewSecondsAfterTheDevice) {
-    fakeDevice.info->heldOrientation = Orientation::RotatedRight;
+    fakeDevice.info->orientationOfDevice = Orientation::RotatedRight;
     EXPECT_EQ(orientationAfter(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
     EXPECT_TRUE(fakeDevice.info->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
     EXPECT_EQ(orientationAfter(2.1), Orientation::Upright);

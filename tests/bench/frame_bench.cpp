@@ -14,7 +14,7 @@ struct SteppedRuntime {
     SteppedRuntime() {
         App::Options options;
         options.mode = Renderer::Mode::None;
-        options.manualTime = true;
+        options.wallClockFollowsGameTime = true;
         options.storageFolder = std::filesystem::temp_directory_path() / "bench";
         app().start(options);
     }

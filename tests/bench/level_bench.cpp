@@ -14,7 +14,7 @@ namespace {
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
-    options.manualTime = true;
+    options.wallClockFollowsGameTime = true;
     options.storageFolder = std::filesystem::temp_directory_path() / "bench";
     rt::app().start(options);
     long frames = 0;

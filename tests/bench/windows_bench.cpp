@@ -30,7 +30,7 @@ FrameTimes measureOpening(const gallery::Window& window) {
     for (int frame = 0; frame < 2; ++frame) measureFrame([] {}); // first draw the map without the window
     FrameTimes frames{measureFrame(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAllExpected(); // some windows need a response from the server
+        rt::mailbox::awaitAllExpectedMessages(); // some windows need a response from the server
         frames.push_back(measureFrame([] {}));
     }
     return frames;
@@ -48,7 +48,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
                 for (int opened = 0; opened < times; ++opened) {
                     const FrameTimes frames = measureOpening(window);
                     const bool came = !Dialog::createdDialogs().empty(); // some windows do not open a second time
-                    for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
+                    for (const auto& shown : Dialog::DialogList(Dialog::createdDialogs())) shown->destruct();
                     if (!came && opened == 0)
                         state.SkipWithError(fmt::format("the window {} has not opened", window.name).c_str());
                     if (came && opened == times - 1) longestOfEach.emplace_back(longestTime(frames, time), window.name);

@@ -144,14 +144,14 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
 class LevelStartCheck : public SteppedApp {};
 
 TEST_F(LevelStartCheck, ShippedLevelsStartWithAValidField) {
-    EXPECT_EQ(problemsText(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
+    EXPECT_EQ(problemsText(levelcheck::checkLevelStarts(embeddedJson("levels.json"), 2)), "");
 }
 
 TEST_F(LevelStartCheck, LevelWithoutPossibleFirstMoveIsReported) {
     const auto problemsOf = [](const char* key, const char* json) {
         Value record = embeddedJson("levels.json")["2"];
         record.set(key, parseJson(json));
-        return problemsText(levelcheck::checkStarts(Value::record({{"2", record}}), 2));
+        return problemsText(levelcheck::checkLevelStarts(Value::record({{"2", record}}), 2));
     };
     // In this field, each diagonal contains only one kind of vegetable. No swap can bring three equal vegetables into a line.
     EXPECT_EQ(problemsOf("crysMap", "[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"

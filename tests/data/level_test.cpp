@@ -76,7 +76,7 @@ TEST_F(LevelTest, BasketPositionListsColumnBeforeRow) {
         record.set(key, value);
     const LevelData level = LevelData::read(record, [](const std::string&, const std::string&) {});
     ASSERT_EQ(level.baskets.size() + level.spiders.size() + level.cherryBombs.size(), 3u);
-    const LevelData::Storage* const cauldron = level.storageAt({1, 3});
+    const LevelData::PieceStorage* const cauldron = level.pieceStorageAt({1, 3});
     ASSERT_TRUE(cauldron);
     EXPECT_EQ(cauldron->potionCount, 2);
     ASSERT_EQ(cauldron->needs.size(), 2u);

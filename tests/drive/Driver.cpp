@@ -148,7 +148,7 @@ std::string className(const DisplayObject& object) {
 
 Driver::Driver() {
     options.mode = Renderer::Mode::Offscreen;
-    options.manualTime = true;
+    options.wallClockFollowsGameTime = true;
     options.seed = 1;
     options.width = fakeDevice.info->screenSize.width;
     options.height = fakeDevice.info->screenSize.height;
@@ -196,8 +196,8 @@ void Driver::runInRealTime(double seconds) {
     constexpr double hour = 3600;
     if (seconds < 0 || seconds > hour) throw ActionError("the time must be between 0 seconds and an hour");
     const auto begin = std::chrono::steady_clock::now();
-    for (Ticks passed = 0; passed < ticks(seconds) && !app().isExiting(); passed += ticksPerStep) {
-        std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerStep)));
+    for (Ticks passed = 0; passed < ticks(seconds) && !app().isExiting(); passed += ticksPerGameStep) {
+        std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerGameStep)));
         app().step();
     }
     shutDownIfExiting();

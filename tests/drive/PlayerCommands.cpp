@@ -47,8 +47,8 @@ std::string replaceStoredRecord(Driver& driver, Arguments& arguments) {
 std::string showPlayer(Driver&, Arguments&) {
     const User& player = Main::player;
     std::string lines = fmt::format("network {}\nid {}\nlevel {}\nlives {}\nmax_lives {}\ngold {}\nfriends {}\n",
-                                    PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.life,
-                                    player.max_life, player.coins(), FriendsManager::instance().appFriends().size());
+                                    PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.lives,
+                                    player.max_life, player.gold(), FriendsManager::instance().appFriends().size());
     for (const rt::Value& item : UserBoosters::list().items())
         if (item["count"].integer() != 0) lines += fmt::format("item_{} {}\n", item["booster_id"].text(), item["count"].text());
     return lines;
@@ -79,7 +79,7 @@ std::string openWindow(Driver&, Arguments& arguments) {
         for (const gallery::Window& window : group) {
             names += fmt::format("{}\n", window.name);
             if (window.name != wanted) continue;
-            for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
+            for (const auto& shown : Dialog::DialogList(Dialog::createdDialogs())) shown->destruct();
             window.open();
             return {};
         }

@@ -137,7 +137,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::NativeModule> rt:
     {"store", &rt::scripted::FakeDevice::billing},         {"billing", &rt::scripted::FakeDevice::billing},
     {"social", &rt::scripted::FakeDevice::social},         {"facebook", &rt::scripted::FakeDevice::social},
     {"services", &rt::scripted::FakeDevice::gameServices}, {"gameServices", &rt::scripted::FakeDevice::gameServices},
-    {"referrer", &rt::scripted::FakeDevice::referrer},     {"attribution", &rt::scripted::FakeDevice::attribution}};
+    {"referrer", &rt::scripted::FakeDevice::referrer},     {"attribution", &rt::scripted::FakeDevice::installAttribution}};
 
 // A simulated device module, such as the store. Contains everything that the command `module` can show or change.
 struct ModuleHandle {
@@ -153,7 +153,7 @@ ModuleHandle findModule(const rt::scripted::FakeDevice& devices, const std::stri
         return {*devices.pushNotifications,
                 devices.pushNotifications->isSupported,
                 {},
-                lines(devices.pushNotifications->requestedSenders)};
+                lines(devices.pushNotifications->tokenRequests)};
     if (name == "web")
         return {*devices.webView, devices.webView->isSupported, devices.webView->playerAnswers,
                 lines(devices.webView->visitedPages)};

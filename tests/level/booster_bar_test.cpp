@@ -122,7 +122,7 @@ TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     driver.run(1);
     driver.press("buy_button");
     driver.run(0.35);
-    EXPECT_EQ(Main::player.coins(), 0);
+    EXPECT_EQ(Main::player.gold(), 0);
     EXPECT_EQ(ownedCount(locust), 1);
     EXPECT_FALSE(panel().boosterIslelected);
     driver.run(0.25);

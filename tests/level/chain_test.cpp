@@ -78,7 +78,7 @@ TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);
     EXPECT_EQ(timeOf(5), 0);
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_CHERRY_BOOM);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_CHERRY_BOOM);
 
     testLevel.main->dispatcher.dispatch(
         BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value::record({{"Moves", 3}, {"CherryBombs", 5}})));

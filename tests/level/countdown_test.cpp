@@ -51,14 +51,14 @@ TEST_F(LevelCountdown, CurrentTurnFinishesEvenIfTimeRunsOut) {
         EXPECT_FALSE(testLevel.hasEnded());
         testLevel.runUntilReady();
         testLevel.run(1);
-        EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
+        EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_LOSE_TIME);
     }
 }
 
 TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
     TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(3));
     testLevel.run(5);
-    ASSERT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
+    ASSERT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_LOSE_TIME);
     addTimeOrMoves(testLevel, BubbleEvent::ADD_TIME, 15);
     EXPECT_EQ(testLevel.main->gameState->timeLeft(), 3);
     EXPECT_FALSE(GamePanel::stopGame());
@@ -75,7 +75,7 @@ TEST_F(LevelCountdown, NeverGoesBelowZero) {
     testLevel.main->gameState->setTimeLeft(0);
     testLevel.run(1);
     EXPECT_EQ(testLevel.main->gameState->timeLeft(), 0);
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_LOSE_TIME);
 }
 
 TEST_F(LevelCountdown, TouchDoesNotRestartCountdownAfterALoss) {
@@ -90,7 +90,7 @@ TEST_F(LevelCountdown, BoughtMovesContinueALostLevel) {
     TestLevel testLevel(fieldBeforeTomatoMatch, rt::Value::record({{"moveLimit", 1}}));
     testLevel.swipe(2, 5, 0, 1);
     testLevel.runUntilReady();
-    ASSERT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
+    ASSERT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_LOSE_MOVE);
     addTimeOrMoves(testLevel, BubbleEvent::ADD_MOVES, 5);
     EXPECT_EQ(testLevel.main->gameState->movesLeft(), 5);
     testLevel.runUntilReady();

@@ -41,7 +41,7 @@ Animation play(BubbleCell& cell, Positions reached) {
     return start<T>(cell, std::move(reached));
 }
 Animation pull(BubbleCell& cell, Positions reached) {
-    return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::ABSORB);
+    return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::PULL_IN);
 }
 Animation throwOut(BubbleCell& cell, Positions reached) {
     return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);

@@ -48,7 +48,7 @@ TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
     const auto& [limits, code, left] = GetParam();
     TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings(limits));
     playOneMove(testLevel);
-    EXPECT_EQ(testLevel.main->endCode(), code);
+    EXPECT_EQ(testLevel.main->outcome(), code);
     EXPECT_EQ(limits.type == Game::ON_TIME ? testLevel.main->gameState->timeLeft() : testLevel.main->gameState->movesLeft(),
               left);
     EXPECT_TRUE(testLevel.loggedLines("event megaHarvest").empty());
@@ -94,7 +94,7 @@ TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
         EXPECT_EQ(testLevel.main->gameState->score, score + 5) << now << " moves or seconds are left";
     }
     EXPECT_EQ(left, expected);
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
 }
 INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
@@ -111,7 +111,7 @@ TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
     EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
     EXPECT_EQ(testLevel.loggedLines("event explodeBombs").at(0), "event explodeBombs 24")
         << "with 30 moves left, the bonus round must create 24 bombs at once";
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(testLevel.main->gameState->movesLeft(), 0);
 }
 
@@ -127,7 +127,7 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombCanBeCreated) {
     EXPECT_EQ(testLevel.main->gameState->movesLeft(), 1);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.main->gameState->score, score + 15);
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
@@ -162,7 +162,7 @@ TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
     testLevel.swipe(2, 5, 0, 1);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("event explodeBombs").at(0), "event explodeBombs 2");
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
@@ -177,7 +177,7 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
                                            {"questRequirements", rt::Value::record({{"c51", 1}})}}));
     testLevel.swipe(3, 0, -1, 0);
     testLevel.runUntilReady();
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {

@@ -7,7 +7,7 @@
 #include "level/cells/BubbleCellBackground.h"
 #include "level/cells/SpiderCell.h"
 #include "level/mechanics/SandWorm.h"
-#include "level/mechanics/SandWormCreeper.h"
+#include "level/mechanics/SandWormTrail.h"
 #include "level/mechanics/SnowballMachine.h"
 #include "level/mechanics/SpawnBugManager.h"
 #include "play/Pictures.h"
@@ -103,7 +103,7 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
     testLevel.playMoves();
     EXPECT_EQ(badge(), "01");
     testLevel.playMoves();
-    EXPECT_EQ(testLevel.main->endCode(), 13);
+    EXPECT_EQ(testLevel.main->outcome(), 13);
     EXPECT_EQ(badge(), "00");
     testLevel.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(5)));
     EXPECT_EQ(badge(), "05");
@@ -118,7 +118,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     Garden testLevel(replaceInRow(replaceInRow(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     testLevel.playMoves();
     EXPECT_GE(testLevel.collectedCount("1"), 2);
-    EXPECT_FALSE(testLevel.hasEnded()) << testLevel.main->endCode();
+    EXPECT_FALSE(testLevel.hasEnded()) << testLevel.main->outcome();
 }
 
 TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
@@ -126,9 +126,9 @@ TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = testLevel.piece<CherryBombBall>(2, 0);
-    bomb.transformWithoutReport(BallType::INHERIT);
+    bomb.transformWithoutEvent(BallType::INHERIT);
     EXPECT_NE(bomb.countdownTimer(), nullptr);
-    bomb.transformWithoutReport(BaseBall::L_BOMB);
+    bomb.transformWithoutEvent(BaseBall::L_BOMB);
     EXPECT_EQ(bomb.countdownTimer(), nullptr);
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
     testLevel.removeWithPick(4, 0);
@@ -151,7 +151,7 @@ TEST_F(Hazards, LevelIsLostAfterAnInsectHasClimbedToTheTop) {
     testLevel.playMoves();
     EXPECT_TRUE(bug->isDisposed());
     EXPECT_EQ(testLevel.main->gameState->movesLeft(), 0);
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
 TEST_F(Hazards, InsectClimbsUnlessBlocked) {
@@ -407,7 +407,7 @@ TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
         testLevel.run(1);
         double farthest = 0;
         for (int i = 0; i < 42; ++i, testLevel.run(0.1))
-            farthest = std::max(farthest, (worm.creeper()->headPosition() - testLevel.cell(2, 1).getCenterPoint()).length());
+            farthest = std::max(farthest, (worm.trail()->headPosition() - testLevel.cell(2, 1).getCenterPoint()).length());
         return farthest / BubbleCell::CELL_SIZE;
     };
     EXPECT_GT(distance(), 2.5);

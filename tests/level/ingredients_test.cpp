@@ -29,9 +29,9 @@ TEST(IngredientSupply, AddsIngredientsAtTheConfiguredInterval) {
     // The level's target is 5 ingredients.
     struct Case {
         const char* name;
-        LevelData::Supply supply; // type, period, min
-        const char* history;      // c: ingredient created, x: ingredient collected, +: move made, -: move bought
-        int due;                  // number of ingredients that must be created next
+        LevelData::PieceSupply supply; // type, period, min
+        const char* history;           // c: ingredient created, x: ingredient collected, +: move made, -: move bought
+        int due;                       // number of ingredients that must be created next
     };
     const Case cases[] = {
         {"the field is filled up to the minimum", {8, 0, 2}, "", 2},

@@ -122,7 +122,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     };
     for (const Case& c : cases) {
         auto& basket = openLevelWithStorage<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
-        if (c.isRocking) basket.overturn();
+        if (c.isRocking) basket.spillVegetables();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
         // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
         testLevel->field().addBall(1, 2, BallType::TOMATO);
@@ -294,7 +294,7 @@ TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
             testLevel->tap(5, 6);
             testLevel->runUntilReady();
         }
-        EXPECT_EQ(testLevel->level().endCode(), c.endCode);
+        EXPECT_EQ(testLevel->level().outcome(), c.endCode);
     }
 }
 
@@ -331,7 +331,7 @@ TEST_F(BasketsCauldronsAndPizzas, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
             testLevel->run(tenths / 10.0);
             testLevel->tap(5, 1);
             for (int seconds = 0; seconds < 60 && !testLevel->hasEnded(); ++seconds) testLevel->run(1);
-            EXPECT_EQ(testLevel->level().endCode(), wins ? BubbleMain::END_GAME_WIN : BubbleMain::END_GAME_LOSE_TIME);
+            EXPECT_EQ(testLevel->level().outcome(), wins ? BubbleMain::END_GAME_WIN : BubbleMain::END_GAME_LOSE_TIME);
         }
     }
 }

@@ -207,7 +207,7 @@ TEST_F(Turn, LevelEndsIfShufflingCannotCreateAMove) {
     for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
     TestLevel testLevel(tomatoes);
     testLevel.runUntilReady();
-    EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
+    EXPECT_EQ(testLevel.main->outcome(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
 
 TEST_F(Turn, PieceInACellWithAMushroomCannotBeMatched) {
@@ -227,7 +227,7 @@ TEST_F(Turn, AnimationEventFromEarlierLevelIsIgnored) {
     rt::OwnerRef ended;
     {
         TestLevel first(fieldWithoutMatches);
-        ended = first.field().ref();
+        ended = first.field().weakRef();
     }
     TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);

@@ -131,12 +131,12 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
 
 TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
     openMapAsGuest(5);
-    Main::player.life = 0;
+    Main::player.lives = 0;
     press("marker", 2);
     EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     press("close_button", 2);
-    Main::player.life = 1;
+    Main::player.lives = 1;
     press("marker", 1.2);
     EXPECT_EQ(requestedLevel(), 5);
 }
@@ -232,7 +232,7 @@ TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
     EXPECT_EQ(map().lvlShines->childCount(), map().lvlBacks->childCount());
 
     map().mapGoToCurrentLevel(true);
-    EXPECT_EQ(map().getMapLevelByID(120)->shineHolder->childCount(), 1)
+    EXPECT_EQ(map().getMapLevelByID(120)->shineContainer->childCount(), 1)
         << "the beam of light must be visible on the player's level again";
 }
 
@@ -405,7 +405,7 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     const int levels[] = {19, 19, 19, 19, 0, 121};
     for (std::size_t i = 0; i < friends.size(); ++i) friends[i]->level = levels[i];
-    friends[0]->isStuck = friends[1]->isStuck = true;
+    friends[0]->isStuckOnLevel = friends[1]->isStuckOnLevel = true;
     Main::isNeedLoadFriendsOnMap = false; // otherwise, the map would load the friends and overwrite their levels
     enterMap();
     const auto avatar = [&friends](std::size_t i) { return "friend_" + friends[i]->network_id; };
@@ -435,7 +435,7 @@ TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
     startLoggedIn({.level = 11, .friends = 1});
     SocApiUser& stuck = *FriendsManager::instance().appFriends()[0];
     stuck.level = 11;
-    stuck.isStuck = true;
+    stuck.isStuckOnLevel = true;
     Main::isNeedLoadFriendsOnMap = false;
     enterMap();
     const rt::DisplayObject &bubble = *driver.find("bubble"), &web = *driver.find("web");

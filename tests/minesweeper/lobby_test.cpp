@@ -80,7 +80,7 @@ TEST_F(MinesweeperLobby, OpensAutomaticallyWhenNoLivesAreLeft) {
     ASSERT_EQ(windowNames(), "QuitLevelDialog");
     press("btnCancel", 3);
     ASSERT_EQ(windowNames(), "RetryLevelDialog");
-    ASSERT_EQ(Main::player.life, 0);
+    ASSERT_EQ(Main::player.lives, 0);
     press("close_button", 7);
     ASSERT_EQ(windowNames(), "MinerRules");
     press("close_button", 3);
@@ -129,7 +129,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.touchPoint(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
-    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
+    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeldOnScreen());
     MinerManager::timeLeft = 1;
     driver.pressKey("back");
     driver.run(1);
@@ -275,8 +275,8 @@ TEST_P(MinesweeperLayout, WindowsAndPanelFitPortraitAndLandscape) {
     openMapAs({.level = 12, .gold = 12000, .friends = 14});
     LangManager::load(GetParam());
     openLobby();
-    look(*Dialog::current(), 960, 540);
-    look(*Dialog::current(), 540, 960);
+    look(*Dialog::currentWindow(), 960, 540);
+    look(*Dialog::currentWindow(), 540, 960);
     startGame(knownMines);
     for (const auto& [width, height] :
          {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}, {600, 600}})
@@ -284,9 +284,9 @@ TEST_P(MinesweeperLayout, WindowsAndPanelFitPortraitAndLandscape) {
     for (const gallery::Window& window : gallery::miniGameWindows()) {
         window.open();
         driver.run(1.5);
-        look(*Dialog::current(), 960, 540);
-        look(*Dialog::current(), 540, 960);
-        Dialog::current()->destruct();
+        look(*Dialog::currentWindow(), 960, 540);
+        look(*Dialog::currentWindow(), 540, 960);
+        Dialog::currentWindow()->destruct();
     }
 }
 

@@ -126,7 +126,7 @@ void Environment::runFrame() {
     if (isLagging())
         rt::app().step();
     else
-        rt::app().runFor(rt::seconds(rt::ticksPerStep));
+        rt::app().runFor(rt::seconds(rt::ticksPerGameStep));
 }
 
 std::string Environment::rotateScreen(rt::Random& chance) {

@@ -72,7 +72,7 @@ int goldOf(const std::string& product) {
                                       : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
 }
 
-bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN; }
+bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().outcome() == BubbleMain::END_GAME_WIN; }
 
 } // namespace
 
@@ -143,7 +143,7 @@ void LossDetector::checkPossessions() {
 
     const Value user = save["user"];
     if (!TemporarySave::isTemporary(save)) environment_.noteSavedLives(who, user["life"].integer());
-    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
+    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.gold();
     if (shown || !Display::isMap()) lastMapOkTime_ = now_;
     if (now_ - lastMapOkTime_ > maxDelaySeconds)
         throw FoundBug(fmt::format("the map does not show the saved progress: level {}, gold {}", user["level"].text(),

@@ -208,16 +208,16 @@ TEST_P(NoticeLayout, WindowsFitPortraitAndLandscape) {
     for (const auto& [name, show, needsFriends] : gallery::noticeWindows()) {
         SCOPED_TRACE(name);
         show();
-        waitUntil([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+        waitUntil([] { return Dialog::currentWindow() && Dialog::currentWindow()->currentState() == Dialog::SHOWED; }, name);
         for (int turn = 0; turn < 2; ++turn) {
             if (turn) driver.resize(Dim::pixelHeight, Dim::pixelWidth);
             driver.run(1.2);
-            expectReadable(*Dialog::current());
+            expectReadable(*Dialog::currentWindow());
             if (folder)
                 driver.saveScreenshot(
                     fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
         }
-        Dialog::current()->destruct();
+        Dialog::currentWindow()->destruct();
     }
 }
 

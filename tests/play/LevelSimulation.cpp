@@ -33,7 +33,7 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
         }
         const int frames = result.won ? 1 : framesPerStep; // after the win, measure exactly when the level ends
         const double seconds = frames / 60.0;
-        rt::app().step(frames * rt::ticksPerStep);
+        rt::app().step(frames * rt::ticksPerGameStep);
         result.seconds += seconds;
         (level.isOpen() ? openSeconds : lockedSeconds) += seconds;
         const double maxLockedSeconds = result.won ? maxFinaleSeconds : level.maxTurnSeconds();
@@ -45,7 +45,7 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
             if (rules.stopsWhenTargetsMet) break;
         }
     }
-    if (level.hasEnded()) result.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    if (level.hasEnded()) result.won = level.main->outcome() == BubbleMain::END_GAME_WIN;
     result.score = game.score;
     result.finaleSeconds = lockedSeconds; // the field has been locked since the winning move
     return result;

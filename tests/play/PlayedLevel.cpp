@@ -198,7 +198,7 @@ std::string LevelPlayer::pieceCodes() const {
     return codesText(field(), [](const BubbleCell& cell) -> std::string {
         if (cell.isClosed()) return "-";
         const BallPtr& ball = cell.ball();
-        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).primeCode) : "0";
+        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).combinedCode) : "0";
     });
 }
 
@@ -223,7 +223,7 @@ std::string LevelPlayer::statusText() const {
                                    timed ? game.timeLeft() : game.movesLeft(), game.score);
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         text += fmt::format("target {} {}/{}\n", item.key, item.collectedCount, item.requiredCount);
-    if (hasEnded()) return text + fmt::format("end code {}\n", level().endCode());
+    if (hasEnded()) return text + fmt::format("end code {}\n", level().outcome());
     return text + (isOpen() ? "open\n" : "busy\n");
 }
 

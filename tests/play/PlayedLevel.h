@@ -29,7 +29,7 @@ public:
     static bool hasLevel();
     BubbleMain& level() const { return *BubbleMain::getInstance(); }
     BubbleField& field() const { return *level().field(); }
-    bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
+    bool hasEnded() const { return !hasLevel() || level().outcome() >= 0; }
     bool isOpen() const { return !hasEnded() && field().acceptsInput(); } // true if the field accepts input
     // Returns how many seconds the field may stay locked. If the field is still locked after this time, the game probably hangs.
     // The bonus round (MegaHarvest) takes longer than a move.

@@ -42,7 +42,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
 }
 
 rt::Value WorldTest::accountOf(const std::string& id) {
-    rt::mailbox::awaitAllExpected();
+    rt::mailbox::awaitAllExpectedMessages();
     return world::account(world, player.network, id);
 }
 

@@ -157,6 +157,6 @@ TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
         gameRun.start();
         gameRun.goToMap();
         EXPECT_EQ(QuestTest::questsText(), "6:active 40 4:new 0 passed 3");
-        EXPECT_EQ(Main::player.coins(), 5);
+        EXPECT_EQ(Main::player.gold(), 5);
     });
 }

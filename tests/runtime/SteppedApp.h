@@ -14,7 +14,7 @@ protected:
     SteppedApp() {
         rt::App::Options options;
         options.mode = rt::Renderer::Mode::None;
-        options.manualTime = true;
+        options.wallClockFollowsGameTime = true;
         options.seed = 1;
         options.storageFolder = storage_;
         rt::app().start(options);

@@ -22,11 +22,11 @@ protected:
                                                                {"body", area}, {"shell", area}, {"open", area}, {"shut", area}}));
         snail_ = factory_.build("SNAIL");
         snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) { callbackLog_ += event.data.text() + " "; });
-        snail_->on(Armature::LOOP, &owner_, [this] { callbackLog_ += "again "; });
+        snail_->on(Armature::NEXT_REPETITION, &owner_, [this] { callbackLog_ += "again "; });
     }
 
     void run(double seconds) {
-        for (Ticks t = 0; t < ticks(seconds); t += ticksPerStep) snail_->advance(ticksPerStep);
+        for (Ticks t = 0; t < ticks(seconds); t += ticksPerGameStep) snail_->advance(ticksPerGameStep);
     }
 
     ArmatureFactory factory_;

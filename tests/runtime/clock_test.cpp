@@ -48,7 +48,7 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
     rt::clock().add(level);
-    rt::clock().afterSeconds(seconds(ticksPerStep), &thing, [&] {
+    rt::clock().afterSeconds(seconds(ticksPerGameStep), &thing, [&] {
         level.tween(&other, 0.5).to(other.place, 30).onComplete(createCallback("fromClock"));
         timers().afterMilliseconds(0, &thing, [&] {
             callbackLog += "timer";

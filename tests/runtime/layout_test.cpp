@@ -16,7 +16,7 @@ class LayoutTest : public testing::Test {
 protected:
     LayoutTest() {
         setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
-        log::setSink([this](log::Level, const std::string& line) { log_ += line + "\n"; });
+        log::setSink([this](log::LogLevel, const std::string& line) { log_ += line + "\n"; });
     }
     ~LayoutTest() override {
         log::setSink({});

@@ -278,7 +278,7 @@ TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
     ASSERT_EQ(atlas.findAll("a/").size(), 2u);
     EXPECT_EQ(atlas.findAll("a/")[0]->width(), 8);
     std::string logged;
-    log::setSink([&](log::Level, const std::string& line) { logged += line; });
+    log::setSink([&](log::LogLevel, const std::string& line) { logged += line; });
     EXPECT_EQ(atlas.find("b"), nullptr);
     log::setSink({});
     EXPECT_NE(logged.find("pieces"), logged.npos);
@@ -304,7 +304,7 @@ TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
     const Bitmap picture = drawStage();
     expectColor(pixelColor(picture, 2, 2), 0x008000, "the first block");
     expectColor(pixelColor(picture, 11, 2), 0xff8000, "the second block");
-    log::setSink([](log::Level, const std::string&) {});
+    log::setSink([](log::LogLevel, const std::string&) {});
     EXPECT_EQ(Texture::fromAstc(std::string_view(file).substr(0, file.size() - 1)), nullptr);
     EXPECT_EQ(Texture::fromAstc("PNG"), nullptr);
     log::setSink({});

@@ -140,6 +140,6 @@ TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
     while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms);
     shutDown();
     const std::fstream server(pipePath);
-    while (!endSound()) {
+    while (!tryToEndSound()) {
     }
 }

@@ -484,7 +484,7 @@ TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
     }
     EXPECT_TRUE(storage().write("packs/a", "newer"));
     EXPECT_EQ(told, 0);
-    mailbox::awaitAllExpected();
+    mailbox::awaitAllExpectedMessages();
     mailbox::deliverMessages();
     mailbox::deliverMessages();
     EXPECT_EQ(told, 11);

@@ -118,7 +118,7 @@ TEST(Text, ShowsNamesInAnyWritingSystem) {
 TEST(Text, StaysSharpAtFractionalPositions) {
     App::Options options;
     options.mode = Renderer::Mode::Offscreen;
-    options.manualTime = true;
+    options.wallClockFollowsGameTime = true;
     options.width = options.height = 200;
     options.storageFolder = scratchPath("text");
     ASSERT_TRUE(app().start(options));
@@ -152,7 +152,7 @@ std::shared_ptr<BitmapFont> createDigitFont(int advance) {
 TEST(Text, InvisibleTextGetsNoTexture) {
     App::Options options;
     options.mode = Renderer::Mode::Offscreen;
-    options.manualTime = true;
+    options.wallClockFollowsGameTime = true;
     options.width = options.height = 200;
     options.storageFolder = scratchPath("text");
     ASSERT_TRUE(app().start(options));

@@ -180,7 +180,7 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
     shutDown();
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     ASSERT_TRUE(app().start(options));
-    log::setSink([this](log::Level, const std::string& line) { eventLog += line; });
+    log::setSink([this](log::LogLevel, const std::string& line) { eventLog += line; });
     for (int i = 0; i < 3; ++i) {
         _XDisplay* const server = XOpenDisplay(nullptr);
         XMapWindow(server, 0xdead);

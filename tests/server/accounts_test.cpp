@@ -120,7 +120,7 @@ TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     driver.network = rt::Network::All;
     world.serverSettings().set("remote_config", address);
-    driver.preparations.push_back([&] { AssetsLoader::hostSettings().configAddress = address; });
+    driver.preparations.push_back([&] { AssetsLoader::assetHostSettings().configAddress = address; });
     startAsGuest();
     GameLoadingMonitor::sendLogToServer();
     driver.run(1);
@@ -164,12 +164,12 @@ TEST_F(Accounts, NoLoadingSpinnerIsShownOnDeviceWithoutGameServices) {
 TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
     startAsGuest();
     world.forgetRequests();
-    std::string lives = std::to_string(Main::player.life);
+    std::string lives = std::to_string(Main::player.lives);
     Connection::startLevel(Value::record());
-    lives += std::to_string(Main::player.life);
+    lives += std::to_string(Main::player.lives);
     Connection::endGame(1, 120, 0);
     driver.run(1);
-    EXPECT_EQ(lives + std::to_string(Main::player.life), "545");
+    EXPECT_EQ(lives + std::to_string(Main::player.lives), "545");
     EXPECT_EQ(world.requestNames("game,save"), "save");
     EXPECT_EQ(world.lastRequest("save").method + " " + world.lastRequest("save").form["method"], "POST save");
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 2 lives 5 gold 30 passed 1");
@@ -287,14 +287,14 @@ TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
     myAccount()["user"].set("life", 3);
     Connection::startLevel(Value::record());
     driver.run(1);
-    EXPECT_EQ(Main::player.life, 2);
+    EXPECT_EQ(Main::player.lives, 2);
     world.setServerCondition({Condition::Late, 2}, "game");
     Connection::saveWin(12, 120);
     Connection::syncPlayerData();
     Connection::endGame(12, 120, 0);
     Map::updateLivesFromSave();
     for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1))
-        ASSERT_EQ(Main::player.life, 3) << tenth << " tenths of a second after the win";
+        ASSERT_EQ(Main::player.lives, 3) << tenth << " tenths of a second after the win";
     EXPECT_EQ(myPossessions(), "level 13 lives 3 gold 30 passed 12");
 }
 
@@ -398,7 +398,7 @@ TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     Networking::connectTo("fbm");
     driver.run(1);
     ASSERT_EQ(world.lastRequest("check_upgrade").name, "check_upgrade");
-    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.coins()), "fbm 30");
+    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.gold()), "fbm 30");
     EXPECT_FALSE(Connection::load()["user"].has("uid"));
     setOnline(false);
     EXPECT_TRUE(isFree());
@@ -529,7 +529,7 @@ TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     Connection::sendAdLinkData();
     driver.run(4);
     EXPECT_EQ(std::ranges::count(world.requests("game"), "check_reward_link", &world::Request::name), 1);
-    EXPECT_EQ(Main::player.coins(), 55);
+    EXPECT_EQ(Main::player.gold(), 55);
     EXPECT_EQ(logText().find(signature), std::string::npos);
 }
 
@@ -575,7 +575,7 @@ TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
     driver.run(3);
     EXPECT_EQ(hand.pieceCodes(), before);
     EXPECT_TRUE(Dialog::queue().empty() && showsText("The gate is stuck."));
-    EXPECT_EQ(Main::player.life, 5);
+    EXPECT_EQ(Main::player.lives, 5);
 }
 
 TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {

@@ -218,7 +218,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(loginCount, 2);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(Userlevels::list().size(), 0u);
+    EXPECT_EQ(Userlevels::wonLevels().size(), 0u);
     PellSocApi::setNetwork("vkm");
     EXPECT_EQ(progressText(), "level 9 life 3 coins 500 passed 1");
 }
@@ -233,7 +233,7 @@ TEST_F(GameServerCommands, DataMissingInLoginResponseIsTakenFromSave) {
         server.setAnswer("auth", GameServer::encodedAnswer(answer));
         logIn("okm");
         EXPECT_EQ(Main::player.level(), 1);
-        EXPECT_EQ(Main::player.coins(), coins);
+        EXPECT_EQ(Main::player.gold(), coins);
         EXPECT_EQ(progressText(), fmt::format("level 1 life 5 coins {} passed 0", coins));
     }
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 6);
@@ -345,7 +345,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     EXPECT_EQ(progressText(), "level 1 life 4 coins 30 passed 0");
     EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
     Connection::startLevel(Value::record()); // the player has pressed the start button twice
-    EXPECT_EQ(Main::player.life, 4);
+    EXPECT_EQ(Main::player.lives, 4);
     Connection::endGame(1, 0, 1);
     EXPECT_EQ(progressText(), "level 1 life 4 coins 30 passed 0");
     rt::app().runFor(100);
@@ -353,7 +353,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(Value::record());
     }
-    EXPECT_EQ(Main::player.life, 0);
+    EXPECT_EQ(Main::player.lives, 0);
     EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "starting more levels must not restart the timer of the next life";
     rt::app().runFor(1501);
     Connection::load();

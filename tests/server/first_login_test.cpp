@@ -330,7 +330,7 @@ TEST_F(FirstLogin, GuestGoldIsNotLostWhenAccountReachesGuestLevel) {
     winUntilLevel(7);
     connectToNetwork("no");
     connectToNetwork("vkm");
-    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
+    EXPECT_GE(Main::player.gold(), 900) << myPossessions();
 }
 
 TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
@@ -345,7 +345,7 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     winUntilLevel(3);
     connectToNetwork("no");
     connectToNetwork("vkm");
-    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
+    EXPECT_GE(Main::player.gold(), 900) << myPossessions();
 }
 
 // The save comes from an older version of the game. That version did not store a copy of the data that the server has.

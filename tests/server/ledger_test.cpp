@@ -379,7 +379,7 @@ private:
     // Starts a random action and stores the expected changes of the account in `expectedChanges_`.
     void startRandomAction() {
         const auto own = AccountTest::shopItem(goods_.item);
-        const int kind = Main::player.life < 2 ? 0 : random_.integerBelow(8), level = Main::player.level();
+        const int kind = Main::player.lives < 2 ? 0 : random_.integerBelow(8), level = Main::player.level();
         const OwnedCallback<> refused(&listener_, [this] { expectedChanges_.clear(); });
         actionLog_ += fmt::format("{} does action {} ", currentSaveOwner(), kind);
         const SaveChange start = [](Value state) { addLives(state, -1); };
@@ -435,14 +435,14 @@ private:
         driver_.run(random_.chance(0.5) ? 2 : 2 * saleSeconds);
         const rt::Point button = driver_.touchPoint("buy_button");
         for (int taps = 0; taps < 6 && PurchaseProofPopUp::isOpen(); ++taps) {
-            if (!LevelLoadingPanel::isSpinnerHeld())
+            if (!LevelLoadingPanel::isSpinnerHeldOnScreen())
                 bought = goldAndItemsChange(-Connection::priceOf(*item), item->getCount(), item->numericId());
             driver_.tap(button);
-            if (LevelLoadingPanel::isSpinnerHeld()) driver_.pressKey("back");
+            if (LevelLoadingPanel::isSpinnerHeldOnScreen()) driver_.pressKey("back");
             driver_.run(random_.integerBelow(4));
         }
         actionLog_ += fmt::format("{} buys {} in a window ", currentSaveOwner(), item->id);
-        while (LevelLoadingPanel::isSpinnerHeld()) driver_.run(1);
+        while (LevelLoadingPanel::isSpinnerHeldOnScreen()) driver_.run(1);
         Actions::setActions(Value::list());
         world_.serverData("stock").remove("actions");
         PurchaseProofPopUp::hideIfOpen();
@@ -660,8 +660,8 @@ private:
         // life that the game does not show yet.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << actionLog_;
-        EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << actionLog_;
-        EXPECT_LE(Main::player.life, saved["life"].integer()) << actionLog_;
+        EXPECT_EQ(Main::player.gold(), saved["coins"].integer()) << actionLog_;
+        EXPECT_LE(Main::player.lives, saved["life"].integer()) << actionLog_;
         if (testing::Test::HasFailure()) saveAndExit();
     }
 

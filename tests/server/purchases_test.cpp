@@ -151,7 +151,7 @@ TEST_F(GameServerRequests, GoldIsRefundedIfMiniGameDoesNotStart) {
     C::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100);
-    EXPECT_EQ(Main::player.coins(), 100);
+    EXPECT_EQ(Main::player.gold(), 100);
 }
 
 TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
@@ -189,7 +189,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(shopItem(id), createCallback("bought"),
                                                                            createCallback("refused")));
         EXPECT_EQ(callbackLog, "");
-        EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
+        EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeldOnScreen());
         driver.run(1.2);
         EXPECT_EQ(std::exchange(callbackLog, ""), "bought ") << id;
         EXPECT_EQ(myPossessions(), after);
@@ -229,9 +229,9 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
         SaveRecord::boosterEntry(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
         if (leaves) MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(60);
-        Main::player.life = 2;
+        Main::player.lives = 2;
         driver.run(61);
-        EXPECT_EQ(Main::player.life, leaves ? 2 : 5);
+        EXPECT_EQ(Main::player.lives, leaves ? 2 : 5);
     }
 }
 
@@ -278,16 +278,16 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     }
     world.setCommandAnswer("buy_level_booster", R"({"buy_status": "no_money"})");
     C::buyLevelBooster(shopItem(Item::BOOST_PICK), createCallback("bought"),
-                       {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerHeld() ? "runs" : "over"; }});
+                       {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerHeldOnScreen() ? "runs" : "over"; }});
     driver.run(0.2);
     EXPECT_EQ(std::exchange(callbackLog, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {
         world.setCommandAnswer("addCoins", answer);
-        C::sendSeeds(10, createCallback(std::to_string(Main::player.coins())));
+        C::sendSeeds(10, createCallback(std::to_string(Main::player.gold())));
         driver.run(1.2);
     }
     EXPECT_EQ(callbackLog, "62 72 82 ");
-    EXPECT_EQ(Main::player.coins(), 90);
+    EXPECT_EQ(Main::player.gold(), 90);
 }
 
 TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
@@ -296,7 +296,7 @@ TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
     C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "refused ");
-    EXPECT_EQ(Main::player.coins(), 20);
+    EXPECT_EQ(Main::player.gold(), 20);
 }
 
 TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
@@ -398,7 +398,7 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
         C::syncPlayerData();
         driver.run(0.2);
         EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
-        EXPECT_EQ(Main::player.coins(), 31) << answer;
+        EXPECT_EQ(Main::player.gold(), 31) << answer;
     }
 }
 
@@ -406,7 +406,7 @@ TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
     world.setCommandAnswer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
                                    "\xe9\"}]}");
     startLoggedIn();
-    EXPECT_EQ(Main::player.coins(), 77);
+    EXPECT_EQ(Main::player.gold(), 77);
 }
 
 TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
@@ -420,14 +420,14 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
                                                  {"coins_pack_30", 35}, {"coins_pack_action_14", 299}, {"sell_out", 100},
                                                  {"wheel", 0},          {"coins_pack_5", 0},           {"", 0}};
     for (const auto& [product, gold] : cases) {
-        const int before = Main::player.coins();
+        const int before = Main::player.gold();
         writes = 0;
         const bool credited = C::onOrderSeedsComplete(Value::record({{"itemName", product}}));
         EXPECT_EQ(credited, gold > 0 || product == std::string("wheel")) << product;
         EXPECT_EQ(writes, int(credited)) << product;
         driver.run(0.2);
-        EXPECT_EQ(Main::player.coins() - before, gold) << product;
-        EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.coins()) << product;
+        EXPECT_EQ(Main::player.gold() - before, gold) << product;
+        EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.gold()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
     // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
@@ -436,10 +436,10 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusGoldOf("coins_pack_3"), 0);
 
-    const int before = Main::player.coins();
+    const int before = Main::player.gold();
     C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_100"})"), false, "vkm");
     driver.run(0.2);
-    EXPECT_EQ(Main::player.coins(), before);
+    EXPECT_EQ(Main::player.gold(), before);
     EXPECT_EQ(C::load("vkm")["user"]["coins"].integer(), 130);
     EXPECT_TRUE(C::load("vkm")["lostNetOnSoc"].boolean());
 }

@@ -122,8 +122,8 @@ TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
         ASSERT_TRUE(within(user["level"], 1, Main::MAX_LVL_AVAILABLE) && within(user["max_life"], 1, 8) &&
                     within(user["life"], 0, 8) && within(user["coins"], 0, 1000) && within(user["my_time"], 0, 1500) &&
                     within(user["first_vip"], 0, 1));
-        ASSERT_TRUE(Main::player.level() == user["level"].integer() && Main::player.coins() == user["coins"].integer() &&
-                    Main::player.max_life >= 1 && Main::player.life >= 0 && Main::player.timeLeftForNewLife() >= 0);
+        ASSERT_TRUE(Main::player.level() == user["level"].integer() && Main::player.gold() == user["coins"].integer() &&
+                    Main::player.max_life >= 1 && Main::player.lives >= 0 && Main::player.timeLeftForNewLife() >= 0);
         ASSERT_FALSE(levels.empty() || (owned && boosters.empty()));
         for (const Value& level : levels.items())
             ASSERT_TRUE(within(level["level_id"], 1, Main::MAX_LVL_AVAILABLE) &&

@@ -73,17 +73,17 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     press("share_button");
     Connection::syncPlayerData();
     driver.run(1);
-    EXPECT_EQ(Main::player.life, 5) << "the server's response must not remove the new life";
+    EXPECT_EQ(Main::player.lives, 5) << "the server's response must not remove the new life";
     setLives(0);
     openInboxWithGifts("11111");
-    EXPECT_EQ(Main::player.life, 4);
+    EXPECT_EQ(Main::player.lives, 4);
     EXPECT_TRUE(showsText("enough gifts for today"));
     rt::setWallClock(rt::wallClock() + 86400);
     Connection::syncPlayerData();
     driver.run(1);
     setLives(0);
     openInboxWithGifts("11111");
-    EXPECT_EQ(Main::player.life, 5);
+    EXPECT_EQ(Main::player.lives, 5);
 }
 
 TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
@@ -94,7 +94,7 @@ TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
     EXPECT_TRUE(showsText("REWARD RECEIVED!") && showsText("x50"));
     press("share_button");
     EXPECT_TRUE(Dialog::queue().empty());
-    EXPECT_EQ(Main::player.coins(), 80);
+    EXPECT_EQ(Main::player.gold(), 80);
 }
 
 TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {

@@ -30,7 +30,7 @@ struct Outage : LevelDialogTest {
     }
     // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
     static std::string progressText() {
-        return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
+        return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.gold(),
                            possessionsText(Connection::load()));
     }
     std::string expectedProgressText() const {

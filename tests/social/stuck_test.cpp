@@ -76,7 +76,7 @@ TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
     driver.run(12);
     EXPECT_TRUE(isShownAsStuck());
     EXPECT_TRUE(driver.find("friend_100002"));
-    EXPECT_EQ(Main::player.coins(), 30)
+    EXPECT_EQ(Main::player.gold(), 30)
         << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
@@ -90,7 +90,7 @@ TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerSendsEmptyList) {
         user->network_id = id;
         friends.addAppFriend(user);
         StuckManager::instance().setStuckList(Value::list());
-        return user->isStuck;
+        return user->isStuckOnLevel;
     };
     EXPECT_FALSE(isStuckAfterLoadOf("100002"));
     EXPECT_FALSE(isStuckAfterLoadOf(tom));
@@ -123,7 +123,7 @@ TEST_F(FriendsStuckOnALevel, ListIsLoadedAtMostEveryTenSeconds) {
         "load_jammed_friends",
         R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
     EXPECT_TRUE(reloadsAfter(0));
-    EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->isStuck);
+    EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->isStuckOnLevel);
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003");
     EXPECT_FALSE(reloadsAfter(9));
     EXPECT_TRUE(reloadsAfter(1.5));

@@ -64,7 +64,7 @@ FakeShell& fakeShell = *new FakeShell;
 class DialogTest : public WidgetScreen {
 protected:
     static std::shared_ptr<TestDialog> createDialog(const char* text) { return rt::make<TestDialog>(text); }
-    void SetUp() override { Shell::set(fakeShell); }
+    void SetUp() override { Shell::setImplementation(fakeShell); }
     bool isScreenActive() const { return !fakeShell.frozen; }
     void expectNoDialogsLeft() {
         EXPECT_TRUE(Dialog::queue().empty());

@@ -134,7 +134,7 @@ TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     };
     const auto first = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
     const auto second = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
-    EXPECT_EQ(first->bg->texture()->storage(), second->bg->texture()->storage());
+    EXPECT_EQ(first->bg->texture()->pixelStorage(), second->bg->texture()->pixelStorage());
     EXPECT_EQ(uses(), 2);
     first->setFrame("2");
     first->setFrame("no such frame");
@@ -152,7 +152,7 @@ TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     const auto drawing = [] {
         const auto element = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
         // The test compares addresses. Keep the texture's storage alive, so that no other texture gets the same address.
-        const std::shared_ptr<const void> storage = element->bg->texture()->storage();
+        const std::shared_ptr<const void> storage = element->bg->texture()->pixelStorage();
         element->destruct();
         return storage;
     };

@@ -136,7 +136,9 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
     EXPECT_NEAR(reach.height, 150, 0.1);
     EXPECT_NEAR(reach.centre().x, 140, 8);
     EXPECT_NEAR(reach.centre().y, 230, 8);
-    const auto textureOf = [](SkelRays& rays) { return static_cast<rt::Picture*>(rays.getBone("glow"))->texture()->storage(); };
+    const auto textureOf = [](SkelRays& rays) {
+        return static_cast<rt::Picture*>(rays.getBone("glow"))->texture()->pixelStorage();
+    };
     std::weak_ptr<rt::Texture::Storage> texture = textureOf(*first);
     EXPECT_EQ(texture.lock(), textureOf(*second));
     first->removeAndDispose();

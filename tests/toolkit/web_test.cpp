@@ -79,7 +79,7 @@ TEST_F(BrowserTest, OnlyTheExpectedLoginUrlIsAllowed) {
 
 TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     std::string heard;
-    WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
+    WebBrowser::show("https://example.org/first", {.onNewUrl = [&](const std::string& url) { heard += url; }});
     WebBrowser::show("https://example.org/login", {.allowedUrlPrefix = "https://example.org"});
     EXPECT_FALSE(driver.fakeDevice.webView->canGoBack()) << "a new page must not have the history of the previous page";
     driver.fakeDevice.webView->openPage("https://example.org/login");

@@ -207,7 +207,7 @@ TEST_F(TutorialLessons, UnfinishedLessonDoesNotBlockTheNextLevel) {
         ASSERT_TRUE(waitForStep());
         swipe(firstSwap);
         waitUntil([this] { return levelPlayer.hasEnded(); }, "the end");
-        EXPECT_EQ(levelPlayer.level().endCode(), end);
+        EXPECT_EQ(levelPlayer.level().outcome(), end);
         driver.run(1);
         EXPECT_FALSE(HelperHF::hasInstance());
 

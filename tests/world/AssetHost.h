@@ -10,11 +10,11 @@
 #include <string>
 
 // A local HTTP server for the game's assets. Tests can change the files on this server while the game runs. The destructor
-// restores the previous AssetsLoader::hostSettings().
+// restores the previous AssetsLoader::assetHostSettings().
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return handleRequest(request); }) { serve("/config.json", "{}"); }
-    ~AssetHost() { hollyfen::AssetsLoader::hostSettings() = previousSettings_; }
+    ~AssetHost() { hollyfen::AssetsLoader::assetHostSettings() = previousSettings_; }
     AssetHost(const AssetHost&) = delete;
 
     void serve(const std::string& path, std::string body, std::string status = "200 OK") {
@@ -67,7 +67,7 @@ private:
         return response;
     }
 
-    const hollyfen::AssetsLoader::HostSettings previousSettings_ = hollyfen::AssetsLoader::hostSettings();
+    const hollyfen::AssetsLoader::AssetHostSettings previousSettings_ = hollyfen::AssetsLoader::assetHostSettings();
     std::mutex mutex_;
     std::map<std::string, Page> pages_;
     std::map<std::string, int> downloadCounts_;

@@ -66,12 +66,12 @@ bool AtlasPicture::hasSamePixels(const AtlasPicture& other) const {
            std::equal(pixels_.pixels(), end, other.pixels_.pixels());
 }
 
-Cell AtlasPicture::cell() const {
+AtlasCell AtlasPicture::cell() const {
     const auto roundUpToBlocks = [](int side) { return (side + blockSide - 1) / blockSide * blockSide; };
     return {roundUpToBlocks(pixels_.width() + 2 * margin), roundUpToBlocks(pixels_.height() + 2 * margin)};
 }
 
-void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
+void AtlasPicture::copyTo(rt::Bitmap& texture, const AtlasCell& cell) const {
     for (int y = 0; y < cell.height; ++y) {
         const std::uint32_t* from = pixels_.pixels() + std::clamp(y - margin, 0, pixels_.height() - 1) * pixels_.width();
         std::uint32_t* to = texture.pixels() + (cell.y + y) * texture.width() + cell.x;
@@ -81,7 +81,7 @@ void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
 
 // The atlas's XML file tells the game where each picture is on the texture. Returns the line for this picture. `cell` is the
 // picture's place on the texture.
-std::string AtlasPicture::regionXml(const Cell& cell) const {
+std::string AtlasPicture::regionXml(const AtlasCell& cell) const {
     // Write the name, the position and the size. The picture lies inside its cell, with a margin on each side.
     std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
                                    cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
@@ -93,7 +93,7 @@ std::string AtlasPicture::regionXml(const Cell& cell) const {
                             width_, height_);
 
     // Density 2 means that the picture has twice as many pixels as usual. The game still shows it in its normal size.
-    if (density_ != 1) text += fmt::format(" density=\"{:g}\"", density_);
+    if (pixelDensity_ != 1) text += fmt::format(" density=\"{:g}\"", pixelDensity_);
     return text + "/>\n";
 }
 

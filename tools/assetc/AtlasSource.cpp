@@ -41,7 +41,7 @@ struct Settings {
 
 // The places of an atlas's pictures on the texture. Identical pictures share one cell.
 struct Arrangement {
-    std::vector<Cell> cells;
+    std::vector<AtlasCell> cells;
     std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`
     SheetSize sheet;
 
@@ -92,7 +92,7 @@ void checkThatAnimationsHaveDrawings(const fs::path& folder) {
 std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name,
                                                         double density) {
     // A drawing is animated if there is a file NAME.clip.json beside it. If not, it has a single region.
-    const Region still{.name = name, .drawing = drawing, .density = density};
+    const Region still{.name = name, .drawing = drawing, .pixelDensity = density};
     const fs::path clipFile = fs::path(drawing->file()).replace_extension(".clip.json");
     const bool isAnimated = fs::exists(clipFile);
     if (!isAnimated) return {still};
@@ -153,10 +153,10 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
         // A region with the density 2 has twice as many pixels per game unit as usual, so it looks sharper.
-        const double density = regions_[i].density * shrinkFactor;
+        const double density = regions_[i].pixelDensity * shrinkFactor;
         const double pixelsPerUnit = scale * density;
         drawn[i] = drawRegion(regions_[i], pixelsPerUnit);
-        drawn[i]->setDensity(density); // the game needs the density to show the region in its normal size
+        drawn[i]->setPixelDensity(density); // the game needs the density to show the region in its normal size
     });
 
     // Each drawing must be visible in at least one region. An animated drawing has one region for each frame, and some of these
@@ -190,9 +190,9 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkF
 
 // Draws the atlas: a texture with many pictures, and an XML text that names the place of each picture. `scale` is the number of
 // pixels per game unit.
-AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
+AtlasSource::DrawnAtlas AtlasSource::draw(double scale) const {
     // Draw the pictures, and find a place for each of them on the texture.
-    MadeAtlas made;
+    DrawnAtlas made;
     std::vector<AtlasPicture> pictures = drawPictures(scale, made.shrinkFactor);
     Arrangement arrangement = arrange(pictures, maxTextureSide_);
 
@@ -210,7 +210,7 @@ AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
     rt::Bitmap texture(arrangement.sheet.width, arrangement.sheet.height);
     made.descriptor = "<atlas>\n";
     for (std::size_t i = 0; i < pictures.size(); ++i) {
-        const Cell& cell = arrangement.cells[arrangement.cellOf[i]]; // identical pictures have the same cell
+        const AtlasCell& cell = arrangement.cells[arrangement.cellOf[i]]; // identical pictures have the same cell
         pictures[i].copyTo(texture, cell);
         made.descriptor += pictures[i].regionXml(cell);
     }

@@ -19,11 +19,11 @@ public:
 
     std::size_t regionCount() const { return regions_.size() + fonts_.size(); }
 
-    struct MadeAtlas {
+    struct DrawnAtlas {
         std::string texture, descriptor;
         double shrinkFactor = 1; // factor by which the drawings were scaled down to fit on the texture; 1: not scaled down
     };
-    MadeAtlas draw(double scale) const; // `scale`: pixels per game unit
+    DrawnAtlas draw(double scale) const; // `scale`: pixels per game unit
 
 private:
     struct Region {
@@ -31,7 +31,7 @@ private:
         std::shared_ptr<const Drawing> drawing;
         std::shared_ptr<const Clip> clip = nullptr; // null if the region shows the drawing without its animation
         int frame = 0;                              // number of the clip's frame that the region shows
-        double density = 1; // multiplies the `scale` of draw(), to make this region sharper than the others
+        double pixelDensity = 1; // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 
     static std::vector<Region> regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name, double density);

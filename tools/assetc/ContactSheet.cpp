@@ -16,12 +16,12 @@ namespace {
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
 constexpr int maxDrawingSide = 520, maxLayoutSide = 280;
-constexpr double pieceScale = 0.5;      // the scale at which the game shows the drawings of pieces in a level
-constexpr double smallDrawingSide = 40; // longest side of a drawing that is shown as small as an icon, in pixels
-constexpr double maxFrameSide = 120;    // longest side of an animation's frame, in pixels
+constexpr double pieceScale = 0.5;   // the scale at which the game shows the drawings of pieces in a level
+constexpr double iconSide = 40;      // longest side of a drawing that is shown as small as an icon, in pixels
+constexpr double maxFrameSide = 120; // longest side of an animation's frame, in pixels
 constexpr rt::Color backgroundColor = 0x8b6744, textColor = 0xfffbe6;
 
-struct Entry {
+struct SheetEntry {
     std::string title;
     std::vector<rt::Bitmap> pictures;
 
@@ -54,10 +54,10 @@ void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
 
 // An overview picture shows many drawings side by side, so that a person can check them. Returns the entry of one drawing: its
 // title, and pictures of the drawing in several sizes. For an animated drawing, the entry also contains each frame.
-Entry drawingEntry(const fs::path& file, const std::string& name) {
+SheetEntry sheetEntryOfDrawing(const fs::path& file, const std::string& name) {
     // The title contains the name and the size, for example "flower  80 x 60".
     const Drawing drawing(file);
-    Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
+    SheetEntry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
 
     // Show the drawing in its own size. If it is too large for the overview picture, scale it down.
     const double longestSide = std::max(drawing.width(), drawing.height());
@@ -70,7 +70,7 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
         entry.pictures.push_back(drawing.render(largeScale));
         const bool isLarge = longestSide >= maxDrawingSide; // such as a background
         if (isLarge) return entry;
-        for (const double scale : {pieceScale, smallDrawingSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
+        for (const double scale : {pieceScale, iconSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
         return entry;
     }
 
@@ -90,9 +90,9 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
 // A layout is a drawing of a window, a button or another part of the screen. Returns the layout's entry for an overview picture,
 // with which a person can check all layouts. The entry contains one picture for each frame. The frames are the states of the
 // layout, such as a pressed button.
-Entry layoutEntry(const fs::path& file) {
+SheetEntry sheetEntryOfLayout(const fs::path& file) {
     const rt::LayoutPtr layout = openLayout(file);
-    Entry entry{layout->classPath(), {}}; // the title is the layout's name in the code
+    SheetEntry entry{layout->classPath(), {}}; // the title is the layout's name in the code
     for (int frame = 0; frame < layout->frameCount(); ++frame) {
         // Create an empty picture. If the layout is too large for the overview picture, scale it down.
         const rt::Rect area = layout->bounds(frame);
@@ -118,7 +118,7 @@ bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != 
 // Fills sheets with entries, line by line. If the pictures of an entry do not fit into one line, they continue in the next line.
 class SheetWriter {
 public:
-    void add(const Entry& entry) { // `entry` must exist until finish() has been called
+    void add(const SheetEntry& entry) { // `entry` must exist until finish() has been called
         if (x_ > gap && x_ + entry.width() > sheetWidth) startNewLine();
         titles_.push_back({entry.title, {double(x_), double(y_)}});
         const int end = x_ + entry.width(); // the title may be wider than the pictures
@@ -180,18 +180,18 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
 
     // Create an entry for each file. An entry consists of a title and some pictures. The drawings are drawn on all processor
     // cores at the same time.
-    std::vector<Entry> entries(files.size());
+    std::vector<SheetEntry> entries(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
-            entries[i] = drawingEntry(files[i], files[i].lexically_relative(absoluteFolder).replace_extension().string());
+            entries[i] = sheetEntryOfDrawing(files[i], files[i].lexically_relative(absoluteFolder).replace_extension().string());
     });
     // Draw the layouts one after the other, because openLayout() is not thread-safe.
     for (std::size_t i = 0; i < files.size(); ++i)
-        if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
+        if (isLayout(files[i])) entries[i] = sheetEntryOfLayout(files[i]);
 
     // Arrange the entries on as many sheets as necessary.
     SheetWriter writer;
-    for (const Entry& entry : entries) writer.add(entry);
+    for (const SheetEntry& entry : entries) writer.add(entry);
     return writer.finish();
 }
 

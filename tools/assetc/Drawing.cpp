@@ -37,7 +37,7 @@ using GObjectPtr = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
 // Finds the first element that is nested too deeply. Such drawings are rejected, because recursive functions would overflow the
 // stack.
-struct DepthChecker : pugi::xml_tree_walker {
+struct NestingDepthChecker : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
         if (depth() > deepest) tooDeep = node;
@@ -80,12 +80,12 @@ GObjectPtr<RsvgHandle> openSvg(const fs::path& file, const std::string& source) 
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into) {
     const auto parsed = into.load_buffer(source.data(), source.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!parsed) throw Fault(fmt::format("{}: {}", fileAndLineOf(file, source, parsed.offset), parsed.description()));
-    DepthChecker depth;
+    NestingDepthChecker depth;
     if (!into.traverse(depth))
         throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeep.offset_debug())));
 }
 
-void checkDrawing(const fs::path& file, const std::string& source) {
+void throwIfDrawingIsInvalid(const fs::path& file, const std::string& source) {
     openSvg(file, source); // throws a Fault if the SVG renderer rejects the drawing
 }
 
@@ -93,7 +93,7 @@ void checkDrawing(const fs::path& file, const std::string& source) {
 Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
     // Parse the XML of the drawing. Then let the SVG renderer check the drawing too, because it finds more mistakes.
     readDrawing(file_, source_, *document_);
-    checkDrawing(file_, source_);
+    throwIfDrawingIsInvalid(file_, source_);
 
     // Get the size of the drawing. The attribute `viewBox` contains four numbers: x, y, width and height. If the drawing has no
     // attribute `width` or `height`, use the size from `viewBox`.

@@ -18,7 +18,7 @@ class Clip;
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into);
 // Throws a Fault for errors that readDrawing() ignores, although browsers reject them: undeclared entities, undeclared namespace
 // prefixes and invalid characters. This function is slower than readDrawing().
-void checkDrawing(const fs::path& file, const std::string& source);
+void throwIfDrawingIsInvalid(const fs::path& file, const std::string& source);
 
 // An SVG drawing in the folder art/. The constructor throws a Fault if the drawing is invalid or refers to a missing element or
 // file.

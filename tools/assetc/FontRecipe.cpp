@@ -69,7 +69,7 @@ FontRecipe::MadeFont FontRecipe::draw(double scale) const {
         double advance = 0;
     };
     std::vector<Letter> drawn;
-    std::vector<Cell> cells;
+    std::vector<AtlasCell> cells;
     for (const char32_t code : letters_) {
         const double maxSide = format_.size * 10; // more space than any letter needs
         const rt::TextLayout textLayout(rt::utf8::encode(code), format_, rt::TextFit::None, maxSide, maxSide);

@@ -58,7 +58,8 @@ void copyLayouts(const fs::path& art, const fs::path& programFolder) {
         pugi::xml_document drawing;
         try {
             readDrawing(file, source, drawing);
-            if (!hasContent(copy, source)) checkDrawing(file, source); // slow, so check only drawings that have changed
+            if (!hasContent(copy, source))
+                throwIfDrawingIsInvalid(file, source); // slow, so check only drawings that have changed
         } catch (const Fault& fault) {
             faults.push_back(fault.what());
             continue;

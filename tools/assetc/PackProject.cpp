@@ -21,18 +21,18 @@ namespace {
 class Packer {
 public:
     Packer(const fs::path& project, const fs::path& programFolder, const fs::path& work)
-        : art_(project / "art"), data_(project / "data"), programFolder_(programFolder), workFolder_(work),
+        : artFolder_(project / "art"), dataFolder_(project / "data"), programFolder_(programFolder), workFolder_(work),
           storedDigests_(work / "marks") {
         // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
         // program.
         toolDigest_.add("assetc", readFile("/proc/self/exe"));
-        for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
+        for (const fs::path& recipe : filesBelow(artFolder_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto hasAtlas = [&](const std::string& name) {
             return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
         };
         // A folder can also contain an atlas that listedAtlases() does not list.
-        if (fs::is_directory(art_ / "atlases")) {
-            for (const auto& entry : fs::directory_iterator(art_ / "atlases")) {
+        if (fs::is_directory(artFolder_ / "atlases")) {
+            for (const auto& entry : fs::directory_iterator(artFolder_ / "atlases")) {
                 const std::string name = entry.path().filename().string();
                 if (entry.is_directory() && !hasAtlas(name)) atlases_.push_back({name});
             }
@@ -46,15 +46,15 @@ public:
     void pack() {
         // Create several atlases in parallel. Drawing only the pictures of one atlas in parallel would not use all processor
         // cores, because most atlases contain only one picture.
-        std::vector<std::function<void()>> jobs{[this] { copyData(); }, [this] { copyLayouts(art_, programFolder_); }};
+        std::vector<std::function<void()>> jobs{[this] { copyData(); }, [this] { copyLayouts(artFolder_, programFolder_); }};
         for (const AtlasEntry& atlas : atlases_) jobs.push_back([this, &atlas] { makeAtlas(atlas); });
         runInParallel(jobs.size(), [&](std::size_t i) { jobs[i](); });
         drawLayoutPictures();
-        if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
+        if (const fs::path icon = artFolder_ / "icon.svg"; fs::exists(icon))
             writeIfChanged(programFolder_ / "icon.png", Drawing(icon).render(1).png());
 
         const AssetHostFolder host(programFolder_ / "host", storedDigests_);
-        host.writeConfiguration(data_ / "servers.json");
+        host.writeConfiguration(dataFolder_ / "servers.json");
         host.publishArchives("AND_HD", archivesFor("HD"));
         host.publishArchives("AND_SD", archivesFor("SD"));
     }
@@ -68,7 +68,7 @@ private:
     }
 
     void makeAtlas(const AtlasEntry& atlas) {
-        const fs::path folder = art_ / "atlases" / atlas.name, placeholder = art_ / "missing.svg";
+        const fs::path folder = artFolder_ / "atlases" / atlas.name, placeholder = artFolder_ / "missing.svg";
         const std::vector<const FontRecipe*> fonts = fontsIn(atlas);
         // The folders for devices with large and small screens, and the scale of their pictures.
         std::vector<std::pair<fs::path, double>> sets{{workFolder_ / "HD", 1}};
@@ -89,7 +89,7 @@ private:
         storedDigests_.remove(atlas.name);
         const AtlasSource source(folder, fonts, placeholder);
         for (const auto& [set, scale] : sets) {
-            const AtlasSource::MadeAtlas made = source.draw(scale);
+            const AtlasSource::DrawnAtlas made = source.draw(scale);
             writeIfChanged(set / (atlas.name + ".astc"), made.texture);
             writeIfChanged(set / (atlas.name + ".xml"), made.descriptor);
             for (const FontRecipe* font : fonts) writeIfChanged(set / (font->name() + ".xml"), font->draw(scale).descriptor);
@@ -125,8 +125,8 @@ private:
     }
 
     void copyData() {
-        copyAll(data_, programFolder_ / "data", {".json", ".xml"}, data_ / "levels");
-        copyAll(art_ / "skeletons", programFolder_ / "skeletons", {".json"});
+        copyAll(dataFolder_, programFolder_ / "data", {".json", ".xml"}, dataFolder_ / "levels");
+        copyAll(artFolder_ / "skeletons", programFolder_ / "skeletons", {".json"});
     }
 
     // Copies all files whose extension is in `kinds`, and deletes all other files in the folder `to`. Combines the files in
@@ -155,7 +155,7 @@ private:
             if (!copied.contains(old)) fs::remove(old);
     }
 
-    fs::path art_, data_, programFolder_, workFolder_;
+    fs::path artFolder_, dataFolder_, programFolder_, workFolder_;
     StoredDigests storedDigests_;
     SourceDigest toolDigest_;
     std::vector<FontRecipe> fonts_;

@@ -14,7 +14,7 @@ public:
     explicit Skyline(int width) : steps_{{0, 0, width}} {}
 
     // Places the cell as far up on the sheet as possible. The cell must not be wider than the sheet.
-    void placeCell(Cell& cell) {
+    void placeCell(AtlasCell& cell) {
         std::size_t best = steps_.size();
         int bestBottom = 0, bestWaste = 0;
         for (std::size_t i = 0; i < steps_.size(); ++i) {
@@ -30,7 +30,7 @@ public:
         }
         cell.x = steps_[best].x;
         cell.y = bestBottom - cell.height;
-        addStepBelow(cell, best);
+        addStepBelowCell(cell, best);
         height_ = std::max(height_, bestBottom);
     }
     int height() const { return height_; }
@@ -53,7 +53,7 @@ private:
     }
 
     // Adds a step below the new cell, whose left edge is at the step `at`. Removes or shortens the steps that the cell covers.
-    void addStepBelow(const Cell& cell, std::size_t at) {
+    void addStepBelowCell(const AtlasCell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;
         while (end < steps_.size() && steps_[end].x + steps_[end].width <= right) ++end;
@@ -71,14 +71,15 @@ private:
 
 // Places all cells on a sheet that is `width` pixels wide. No cell may be wider than the sheet. Returns the height that the sheet
 // needs.
-int placeCells(std::vector<Cell>& cells, int width) {
+int placeCells(std::vector<AtlasCell>& cells, int width) {
     // Begin with the highest cells, because this leaves less empty space between the cells.
-    std::vector<Cell*> highestFirst;
-    for (Cell& cell : cells) highestFirst.push_back(&cell);
-    std::ranges::stable_sort(highestFirst, std::greater(), [](const Cell* cell) { return std::pair(cell->height, cell->width); });
+    std::vector<AtlasCell*> highestFirst;
+    for (AtlasCell& cell : cells) highestFirst.push_back(&cell);
+    std::ranges::stable_sort(highestFirst, std::greater(),
+                             [](const AtlasCell* cell) { return std::pair(cell->height, cell->width); });
 
     Skyline skyline(width);
-    for (Cell* cell : highestFirst) skyline.placeCell(*cell); // puts the cell as far up as possible
+    for (AtlasCell* cell : highestFirst) skyline.placeCell(*cell); // puts the cell as far up as possible
     return skyline.height();
 }
 
@@ -87,11 +88,11 @@ int placeCells(std::vector<Cell>& cells, int width) {
 // Finds a place on a texture for each picture. A cell is the space for one picture. Sets the position of each cell, and returns
 // the size of the texture in pixels. No side of the texture is longer than `largest`. If the cells do not fit, both sides of the
 // returned size are 0.
-SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
+SheetSize arrangeCells(std::vector<AtlasCell>& cells, int largest) {
     // List the widths that the texture could have, from the widest cell to `largest`. If the widest cell is wider than `largest`,
     // there are none.
     int widest = 1;
-    for (const Cell& cell : cells) widest = std::max(widest, cell.width);
+    for (const AtlasCell& cell : cells) widest = std::max(widest, cell.width);
     std::vector<int> widths;
     const int step = std::max(8, largest / 128);
     for (int width = widest; width < largest; width += step) widths.push_back(width);
@@ -100,7 +101,7 @@ SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
     // Try each of these widths. Keep the arrangement with the smallest texture.
     SheetSize best;
     for (const int width : widths) {
-        std::vector<Cell> placedCells = cells;
+        std::vector<AtlasCell> placedCells = cells;
         const int height = placeCells(placedCells, width);
         if (height > largest) continue; // the texture would be too high
         const bool isFirst = best.width == 0;

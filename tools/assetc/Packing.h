@@ -5,7 +5,7 @@
 namespace assetc {
 
 // The space for one picture on a texture, in pixels.
-struct Cell {
+struct AtlasCell {
     int width = 0, height = 0;
     int x = 0, y = 0; // set by arrangeCells()
 };
@@ -16,6 +16,6 @@ struct SheetSize {
 
 // Places all cells on a sheet without overlaps. No side of the sheet is longer than `largest`. The same cells always get the same
 // places.
-SheetSize arrangeCells(std::vector<Cell>& cells, int largest);
+SheetSize arrangeCells(std::vector<AtlasCell>& cells, int largest);
 
 } // namespace assetc

@@ -67,14 +67,14 @@ void runInParallel(std::size_t count, const std::function<void(std::size_t)>& wo
 }
 
 void SourceDigest::add(std::string_view name, std::string_view content) {
-    all_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content));
+    sourceList_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content));
 }
 
 void SourceDigest::addFolder(const fs::path& folder) {
     for (const fs::path& file : filesBelow(folder)) add(file.lexically_relative(folder).string(), readFile(file));
 }
 
-std::string SourceDigest::digest() const { return rt::sha1(all_); }
+std::string SourceDigest::digest() const { return rt::sha1(sourceList_); }
 
 bool StoredDigests::isUpToDate(const std::string& product, const std::string& digest) const {
     const fs::path mark = folder_ / product;

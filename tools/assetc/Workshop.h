@@ -35,7 +35,7 @@ public:
     std::string digest() const;
 
 private:
-    std::string all_;
+    std::string sourceList_;
 };
 
 // Remembers from which source files each product was made, so that the next run can skip products that are up to date.

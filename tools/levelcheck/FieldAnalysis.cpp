@@ -47,7 +47,7 @@ bool FieldAnalysis::staysBlocked(int row, int column) const {
 }
 
 bool FieldAnalysis::isPieceEntrance(int row, int column) const {
-    if (hasMarkedEntrances_) return isMarkedAsEntrance(keyCode(row, column));
+    if (hasMarkedEntrances_) return isMarkedAsEntrance(keyCellTypeAt(row, column));
     for (int above = 0; above < row; ++above)
         if (isCell(above, column)) return false;
     return true;
@@ -136,12 +136,12 @@ void FieldAnalysis::findRemovableOverlays() {
     }
 }
 
-int FieldAnalysis::keyCode(int row, int column) const {
+int FieldAnalysis::keyCellTypeAt(int row, int column) const {
     return level_.keyMap ? (*level_.keyMap)[std::size_t(row)][std::size_t(column)] : 0;
 }
 
-bool FieldAnalysis::hasKey(int code) const {
-    return countCells([&](int row, int column) { return isCell(row, column) && keyCode(row, column) == code; }) > 0;
+bool FieldAnalysis::hasKeyCell(int code) const {
+    return countCells([&](int row, int column) { return isCell(row, column) && keyCellTypeAt(row, column) == code; }) > 0;
 }
 
 // Returns true if an ingredient can enter the field through this cell. Ingredients are special pieces, such as pepperboxes, that
@@ -151,14 +151,14 @@ bool FieldAnalysis::canIngredientEnter(int ingredient, int row, int column) cons
     if (!isCell(row, column) || staysBlocked(row, column)) return false;
 
     // A level can mark the cells through which ingredients enter. If it does not, they enter like all other pieces.
-    const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCode(r, c)); };
+    const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCellTypeAt(r, c)); };
     if (countCells(isMarkedEntrance) == 0) return isPieceEntrance(row, column);
 
     // Check the mark of this cell. There is a mark for each kind of ingredient, and the mark DROP_INGREDIENTS for all kinds.
     const int ownKey = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
                        : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
                                                            : KeyCellType::DROP_BOXES;
-    return keyCode(row, column) == ownKey || keyCode(row, column) == KeyCellType::DROP_INGREDIENTS;
+    return keyCellTypeAt(row, column) == ownKey || keyCellTypeAt(row, column) == KeyCellType::DROP_INGREDIENTS;
 }
 
 bool FieldAnalysis::canReachExit(int row, int column) const {
@@ -181,8 +181,9 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
     while (below < fieldSize && !isCell(below, column)) ++below;
 
     // Some levels mark their exits. In all other levels, the lowest cell of each column is an exit.
-    const bool isExit =
-        hasKey(KeyCellType::COLLECT_INGREDIENTS) ? keyCode(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize;
+    const bool isExit = hasKeyCell(KeyCellType::COLLECT_INGREDIENTS)
+                            ? keyCellTypeAt(row, column) == KeyCellType::COLLECT_INGREDIENTS
+                            : below == fieldSize;
     if (isExit) return true;
 
     // Try to reach an exit from the cells below, to the left and to the right.
@@ -190,14 +191,14 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
 }
 
 // Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
-bool FieldAnalysis::isTargetCreated(int target) const {
+bool FieldAnalysis::isCreatedByAnimal(int target) const {
     // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
     if (target == CellTarget::WEB && !spidersThrowWebs) return false;
 
     const auto createsTarget = [&](int row, int column) {
-        const int createdObstacle = overlay(row, column).spawnedCode; // 0: the cell contains no such animal
+        const int createdObstacle = overlay(row, column).spawnedOverlayCode; // 0: the cell contains no such animal
         return createdObstacle != 0 && OverlayCode::find(createdObstacle)->targetCode == target;
     };
     return countCells(createsTarget) > 0;
@@ -207,7 +208,7 @@ bool FieldAnalysis::isTargetCreated(int target) const {
 // the player cannot win.
 int FieldAnalysis::removableObstacleCount(int target) const {
     // Frogs and spiders create new obstacles again and again. So there is no limit if one of them creates this kind.
-    if (isTargetCreated(target)) return unlimited;
+    if (isCreatedByAnimal(target)) return unlimited;
 
     // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {

@@ -20,7 +20,7 @@ public:
     const Cells& fillableCells() const { return fillableCells_; } // contains true for each cell that new pieces can reach
     bool isCell(int row, int column) const;
     bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
-    bool hasKey(int code) const;                  // true if `keyMap` contains this code
+    bool hasKeyCell(int code) const;              // true if `keyMap` contains this code
     bool canIngredientEnter(int ingredient, int row, int column) const;
     bool canReachExit(int row, int column) const;
 
@@ -30,7 +30,7 @@ public:
 
 private:
     const hollyfen::OverlayCode& overlay(int row, int column) const;
-    int keyCode(int row, int column) const;
+    int keyCellTypeAt(int row, int column) const;
     bool canReachExit(int row, int column, Cells& seen) const;
     void findFillableCells();
     void findRemovableOverlays();
@@ -39,7 +39,7 @@ private:
     bool canPiecesSlideInto(int row, int column) const;
     void markFillable(int row, int column);
     bool canMatchAt(int row, int column) const;
-    bool isTargetCreated(int target) const;
+    bool isCreatedByAnimal(int target) const;
 
     const hollyfen::LevelData& level_;
     bool hasMarkedEntrances_ = false;

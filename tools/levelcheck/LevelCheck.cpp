@@ -44,7 +44,7 @@ constexpr std::string_view knownKeys[] = {"id",
 constexpr std::string_view lessonElementNames[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two",
                                                    "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
-constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
+constexpr std::string_view knownSupplyKeys[] = {"period", "min", "cargo"};
 constexpr std::size_t maxTargets = 4; // the panel that shows the targets has no space for more
 // Highest allowed probability that three new pieces are the same vegetable. With only three vegetables, it is 1/9, and chain
 // reactions last for minutes.
@@ -61,9 +61,11 @@ int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->t
 
 // A cauldron is a piece on the field. It collects two kinds of vegetables, and brews potions from them. Returns true if it can
 // brew at least one potion, and if it needs one of the three valid pairs of vegetables.
-bool hasValidRecipe(const LevelData::Storage& cauldron) {
+bool hasValidRecipe(const LevelData::PieceStorage& cauldron) {
     // Returns true if the cauldron needs this vegetable.
-    const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
+    const auto asks = [&](int type) {
+        return std::ranges::count(cauldron.needs, type, &LevelData::PieceStorage::NeededPieces::type) > 0;
+    };
     return cauldron.needs.size() == 2 && cauldron.potionCount > 0 &&
            ((asks(BallType::WATERMELON) && asks(BallType::TOMATO)) || (asks(BallType::PEPPER) && asks(BallType::AUBERGINE)) ||
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
@@ -71,7 +73,7 @@ bool hasValidRecipe(const LevelData::Storage& cauldron) {
 
 // Returns a text with the shape of the field and the kinds of the targets. If two levels have the same text, they are too
 // similar. `record` is the data of the level.
-std::string outlineAndTargets(const rt::Value& record) {
+std::string levelFingerprint(const rt::Value& record) {
     // Write the targets. Sort them, because their order does not matter.
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
@@ -94,15 +96,15 @@ public:
           level_(LevelData::read(record, report_)), analysis_(level_) {}
 
     void run() const {
-        checkKeys();
-        checkLimits();
-        checkPieces();
-        checkFilling();
+        checkForUnknownKeys();
+        checkForInvalidLimits();
+        checkForUnsuitablePieces();
+        checkForUnreachableCells();
         checkTargets();
-        checkSupplies();
-        checkHazards();
-        checkMissingEntries();
-        checkGuidedSteps();
+        checkForInvalidSupplies();
+        checkForUselessHazards();
+        checkForMissingEntries();
+        checkForInvalidLessonSteps();
     }
 
 private:
@@ -119,21 +121,21 @@ private:
     // In every level, new pieces fall into the field. Returns true if `test` accepts at least one kind of new piece that can
     // appear in this level.
     template <class Test>
-    bool hasNewPiece(Test test) const {
+    bool hasFallingPiece(Test test) const {
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
-            const bool neverFalls = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
-            return chance.weight > 0 && !neverFalls && test(chance.code);
+            const bool neverFalls = BallType::isCherryBombType(chance.pieceCode) && level_.cherryBombsMax == 0;
+            return chance.weight > 0 && !neverFalls && test(chance.pieceCode);
         });
     }
 
-    void checkKeys() const {
+    void checkForUnknownKeys() const {
         for (const auto& [key, value] : record_.members())
             if (std::ranges::find(knownKeys, key) == std::end(knownKeys) && !key.starts_with("suggestCord_step") &&
                 !key.starts_with("helper_step"))
                 report_(key, "unknown key");
     }
 
-    void checkLimits() const {
+    void checkForInvalidLimits() const {
         const bool isTimed = level_.type == "time";
         if (isTimed && level_.timeLimit == 0) report_("timeLimit", "must be above 0");
         if (!isTimed && level_.maxMoves == 0) report_("moveLimit", "must be above 0");
@@ -141,7 +143,7 @@ private:
             report_("scoreTargets", "two stars have the same score");
     }
 
-    void checkPieces() const {
+    void checkForUnsuitablePieces() const {
         std::map<int, double> weights;          // by vegetable
         double total = 0, matchProbability = 0; // `matchProbability`: that three new pieces are the same vegetable
         for (const auto& [code, weight] : level_.elementsChances) {
@@ -155,20 +157,20 @@ private:
             report_("elementsChances", "too few kinds of vegetables: chain reactions would last for minutes");
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                if (isPresetMatch(row, column, 0, 1) || isPresetMatch(row, column, 1, 0))
+                if (isLineOfThree(row, column, 0, 1) || isLineOfThree(row, column, 1, 0))
                     report_("crysMap", fmt::format("row {}, column {}: a line of three begins in this cell before the first move",
                                                    row, column));
             }
     }
 
-    bool isPresetMatch(int row, int column, int down, int right) const {
+    bool isLineOfThree(int row, int column, int down, int right) const {
         const int kind = vegetableOf(presetPiece(row, column));
         if (!kind || row + 2 * down >= fieldSize || column + 2 * right >= fieldSize) return false;
         return kind == vegetableOf(presetPiece(row + down, column + right)) &&
                kind == vegetableOf(presetPiece(row + 2 * down, column + 2 * right));
     }
 
-    void checkFilling() const {
+    void checkForUnreachableCells() const {
         bool hasCells = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
@@ -190,7 +192,7 @@ private:
             const int collectable = std::min(supply, maxCollectablePieces());
             if (!item.iconName())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
-            else if (!isTargetCounted(item))
+            else if (!isCountedInThisLevel(item))
                 report_("questRequirements", fmt::format("this level never counts the target \"{}\"", item.key));
             else if (collectable < item.requiredCount)
                 report_("questRequirements", fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key,
@@ -204,64 +206,64 @@ private:
         return level_.type == "time" ? maxPiecesPerSecond * level_.timeLimit : maxPiecesPerMove * level_.maxMoves;
     }
 
-    bool isTargetCounted(const RequiredItemVO& item) const {
+    bool isCountedInThisLevel(const RequiredItemVO& item) const {
         if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
         return item.cellType || PieceCode::find(item.primeType)->isCountedAsTarget();
     }
 
-    void checkSupplies() const {
+    void checkForInvalidSupplies() const {
         for (const char* key : {"ingredients", "spawnConfig"}) {
             const rt::Value supplies = record_[key];
             for (const auto& [code, supply] : supplies.members())
                 for (const auto& [name, value] : supply.members())
-                    if (std::ranges::find(supplyKeys, name) == std::end(supplyKeys))
+                    if (std::ranges::find(knownSupplyKeys, name) == std::end(knownSupplyKeys))
                         report_(key, fmt::format("\"{}\": unknown key \"{}\"", code, name));
         }
-        for (const LevelData::Supply& supply : level_.ingredients)
-            if (isSupplyActive(supply) && !isSupplied(supply.type))
+        for (const LevelData::PieceSupply& supply : level_.ingredientSupplies)
+            if (isSupplyActive(supply) && !isSuppliedAsIngredient(supply.type))
                 report_("keyMap", fmt::format("\"{}\" cannot enter the field through any cell", supply.type));
-        if (isSupplied(BallType::PEPPERBOX) && !level_.requiredCount(BallType::PEPPERBOX))
+        if (isSuppliedAsIngredient(BallType::PEPPERBOX) && !level_.requiredCount(BallType::PEPPERBOX))
             report_("ingredients", "pepperboxes appear only if they are a target");
-        for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
+        for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkForMissingCargo(code);
         for (const RequiredItemVO& item : level_.questRequirements)
             if (PieceCode::hasTrait(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
     }
 
     // A flask or box changes some pieces when it opens. The level's entry "ingredients" contains the number of these pieces
     // ("cargo").
-    void checkCargo(int code) const {
+    void checkForMissingCargo(int code) const {
         if (!PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return;
         const auto hasCode = [code](int piece) { return piece == code; };
-        const bool appears = isSupplied(code) || hasNewPiece(hasCode) || countPresetPieces(hasCode) > 0;
-        const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        const bool hasCargo = supply != level_.ingredients.end() && supply->changedCellCount != 0;
+        const bool appears = isSuppliedAsIngredient(code) || hasFallingPiece(hasCode) || countPresetPieces(hasCode) > 0;
+        const auto supply = std::ranges::find(level_.ingredientSupplies, code, &LevelData::PieceSupply::type);
+        const bool hasCargo = supply != level_.ingredientSupplies.end() && supply->changedCellCount != 0;
         if (appears && !hasCargo) report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
     }
 
     void checkWayToExit(int code) const {
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                const bool canStartHere =
-                    presetPiece(row, column) == code || (isSupplied(code) && analysis_.canIngredientEnter(code, row, column));
+                const bool canStartHere = presetPiece(row, column) == code ||
+                                          (isSuppliedAsIngredient(code) && analysis_.canIngredientEnter(code, row, column));
                 if (canStartHere && !analysis_.canReachExit(row, column))
                     report_("keyMap",
                             fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
             }
     }
 
-    void checkHazards() const {
-        if (level_.spawnConfig.has_value() != analysis_.hasKey(KeyCellType::SPAWN_BUG))
+    void checkForUselessHazards() const {
+        if (level_.spawnConfig.has_value() != analysis_.hasKeyCell(KeyCellType::SPAWN_BUG))
             report_("spawnConfig", "new bugs need both this key and a cell with the value 7 in keyMap");
-        const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); };
+        const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.pieceCode); };
         if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
             report_("cherryBombsMax", "cherry bombs in elementsChances never fall while this value is 0");
     }
 
-    static bool isSupplyActive(const LevelData::Supply& supply) { return supply.minCount > 0 || supply.periodInMoves > 0; }
+    static bool isSupplyActive(const LevelData::PieceSupply& supply) { return supply.minCount > 0 || supply.periodInMoves > 0; }
 
-    bool isSupplied(int code) const {
-        const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        if (supply == level_.ingredients.end() || !isSupplyActive(*supply)) return false;
+    bool isSuppliedAsIngredient(int code) const {
+        const auto supply = std::ranges::find(level_.ingredientSupplies, code, &LevelData::PieceSupply::type);
+        if (supply == level_.ingredientSupplies.end() || !isSupplyActive(*supply)) return false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column)
                 if (analysis_.canIngredientEnter(code, row, column)) return true;
@@ -274,10 +276,10 @@ private:
         const auto hasCode = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         // New vegetables keep falling, and the player can match them to get bombs and super vegetables.
         if (BallPrimeType::isFromSuperGroup(code))
-            return hasNewPiece(hasCode(vegetableOf(code))) ? unlimited : countPresetPieces(hasCode(code));
+            return hasFallingPiece(hasCode(vegetableOf(code))) ? unlimited : countPresetPieces(hasCode(code));
         const auto countsForTarget = [](int target) { return [target](int piece) { return targetOf(piece) == target; }; };
         if (code == BallType::WORM) {
-            if (hasNewPiece(hasCode(BallSubtype::WORM_TRANFORM_1))) return unlimited;
+            if (hasFallingPiece(hasCode(BallSubtype::WORM_TRANFORM_1))) return unlimited;
             // Three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly.
             const int worms = countPresetPieces(hasCode(BallSubtype::WORM_TRANFORM_1));
             const int chrysalises = countPresetPieces(hasCode(BallSubtype::WORM_TRANFORM_2)) + worms / 3;
@@ -287,17 +289,18 @@ private:
         if (code == BallType::SHIVERS_RED) return pieceSupply(BallType::FLASK_RED);
         const bool bugsKeepComing = code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig);
         const bool snailsMakeGoo = code == BallType::GOO && countPresetPieces(hasCode(BallType::SNAIL)) > 0;
-        if (isSupplied(code) || bugsKeepComing || snailsMakeGoo || hasNewPiece(countsForTarget(code))) return unlimited;
+        if (isSuppliedAsIngredient(code) || bugsKeepComing || snailsMakeGoo || hasFallingPiece(countsForTarget(code)))
+            return unlimited;
         return countPresetPieces(countsForTarget(code));
     }
 
     // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. For example, a spider
     // without an entry never throws a web.
-    void checkMissingEntries() const {
+    void checkForMissingEntries() const {
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const BubblePosition at{column, row};
-                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::STORAGE)) checkStorage(at);
+                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::COLLECTS_PIECES)) checkForInvalidStorage(at);
                 if (level_.presetPiece(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::cell))
                     report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
@@ -306,22 +309,22 @@ private:
             }
     }
 
-    void checkStorage(BubblePosition at) const {
+    void checkForInvalidStorage(BubblePosition at) const {
         const char* const key = level_.presetPiece(at) == BallType::PIZZA ? "pizza" : "baskets";
-        const LevelData::Storage* const storage = level_.storageAt(at);
+        const LevelData::PieceStorage* const storage = level_.pieceStorageAt(at);
         if (!storage) return report_(key, fmt::format("the entry \"{}{}\" is missing", at.x, at.y));
         if (level_.presetPiece(at) == BallType::CAULDRON && !hasValidRecipe(*storage))
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
-        for (const LevelData::Storage::Need& need : storage->needs)
+        for (const LevelData::PieceStorage::NeededPieces& need : storage->needs)
             if (pieceSupply(need.type) != unlimited)
                 report_(key, fmt::format("\"{}{}\" needs \"{}\", but no new pieces of this kind appear", at.x, at.y, need.type));
     }
 
-    void checkGuidedSteps() const {
+    void checkForInvalidLessonSteps() const {
         for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
-            if (level_.helperCellMaps[step] && !level_.helperTexts[step]) report_(key, "this step has no text");
-            if (step > 0 && level_.helperCellMaps[step] && !level_.helperCellMaps[step - 1])
+            if (level_.lessonHighlightMaps[step] && !level_.lessonTexts[step]) report_(key, "this step has no text");
+            if (step > 0 && level_.lessonHighlightMaps[step] && !level_.lessonHighlightMaps[step - 1])
                 report_(key, "the previous step is missing");
         }
         for (const auto& names : level_.helper_elementsGUI)
@@ -348,7 +351,7 @@ std::vector<Problem> checkLevels(const rt::Value& levels) {
         // Compare the level with all levels before it. Two levels must not have the same field and the same targets.
         for (const auto& [other, earlier] : levels.members()) {
             if (other == key) break;
-            if (outlineAndTargets(earlier) == outlineAndTargets(record))
+            if (levelFingerprint(earlier) == levelFingerprint(record))
                 problems.push_back(
                     {number, "groundMap", fmt::format("the outline and the targets are the same as in level {}", other)});
         }

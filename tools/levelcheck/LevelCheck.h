@@ -19,6 +19,6 @@ std::vector<Problem> checkLevels(const rt::Value& levels);
 
 // Starts each level with the random seeds 1 to `seeds`. If the level begins with a lesson (a tutorial), plays the lesson. Returns
 // at most one mistake for each level. The runtime must have been started.
-std::vector<Problem> checkStarts(const rt::Value& levels, int seeds = 100);
+std::vector<Problem> checkLevelStarts(const rt::Value& levels, int seeds = 100);
 
 } // namespace levelcheck

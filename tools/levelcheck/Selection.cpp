@@ -35,7 +35,7 @@ bool Selection::readArgument(const std::vector<std::string>& words, std::size_t&
 rt::Value Selection::selectedLevels(const rt::Value& levels) const {
     rt::Value chosen = rt::Value::record();
     for (const auto& [key, level] : levels.members()) {
-        if (!isAll() && !numbers_.contains(std::stoi(key))) continue; // the user has not selected this level
+        if (!hasAllLevels() && !numbers_.contains(std::stoi(key))) continue; // the user has not selected this level
         rt::Value record = level.copy();
         if (record.isRecord()) record.set("id", std::stoi(key)); // the game expects the level's number as `id`
         chosen.set(key, record);

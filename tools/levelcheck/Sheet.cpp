@@ -45,11 +45,11 @@ void addHeading(rt::Sprite& card, const Game& level) {
     std::string heading = level.type == Game::ON_TIME ? fmt::format("{}   {} seconds", level.level, level.timeLimit)
                                                       : fmt::format("{}   {} moves", level.level, level.maxMoves);
 
-    // Add a word if the level has a boss or begins with a lesson. `helperCellMaps[0]` contains the cells that the first step of
-    // the lesson highlights. It is empty if there is no lesson.
+    // Add a word if the level has a boss or begins with a lesson. `lessonHighlightMaps[0]` contains the cells that the first step
+    // of the lesson highlights. It is empty if there is no lesson.
     if (level.type == Game::ON_BOSS)
         heading += ", boss";
-    else if (level.helperCellMaps[0])
+    else if (level.lessonHighlightMaps[0])
         heading += ", lesson";
     addText(card, heading, margin, 0);
 

@@ -21,7 +21,7 @@ namespace {
 constexpr int stepsPerSecond = 5, maxTurnSeconds = 20;
 // In a later step of a lesson, the required swap may be impossible, because the pieces that fall into the field are random. The
 // check plays the lesson with many seeds, and ignores one such failure for every 20 seeds.
-constexpr int seedsPerIgnoredFailure = 20;
+constexpr int attemptsPerIgnoredFailure = 20;
 
 struct Swap {
     BubblePosition from, to;
@@ -53,21 +53,22 @@ std::vector<Swap> swapsOfStep(const BubbleField& field, const LevelData::TileMap
     return swaps;
 }
 
-void waitForTurn(const BubbleMain& level) {
+void waitUntilTurnEnds(const BubbleMain& level) {
     constexpr int framesPerStep = 60 / stepsPerSecond;
-    const auto isTurnOver = [&] { return level.field()->weCanMove() || level.endCode() >= 0; };
-    for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !isTurnOver(); ++i) rt::app().step(framesPerStep * rt::ticksPerStep);
+    const auto isTurnOver = [&] { return level.field()->weCanMove() || level.outcome() >= 0; };
+    for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !isTurnOver(); ++i)
+        rt::app().step(framesPerStep * rt::ticksPerGameStep);
 }
 
 // Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.
 bool requiresSwap(const LevelData& level, std::size_t step) {
-    if (!level.helperCellMaps[step]) return false; // the lesson does not have this step
+    if (!level.lessonHighlightMaps[step]) return false; // the lesson does not have this step
 
     // Count the pieces that the player can move in this step.
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
-            if (!isMovableCode((*level.helperCellMaps[step])[row][column])) continue;
+            if (!isMovableCode((*level.lessonHighlightMaps[step])[row][column])) continue;
             // If a cauldron is marked, the player must pour a potion and not swap pieces.
             if (level.presetPiece({column, row}) == BallType::CAULDRON) return false;
             ++movable;
@@ -91,13 +92,13 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
         if (!requiresSwap(*level.gameState, step)) continue; // this step needs only a tap or a booster
 
         // Wait until all pieces have fallen down. If the player has already won the level, the lesson is over.
-        waitForTurn(level);
+        waitUntilTurnEnds(level);
         if (levelTargets().checkTargets()) break;
         if (!field.weCanMove()) return step + 1;
 
-        // Find the swaps that this step allows, and choose one of them at random. `helperCellMaps` contains the cells that each
-        // step highlights.
-        const std::vector<Swap> swaps = swapsOfStep(field, *level.gameState->helperCellMaps[step]);
+        // Find the swaps that this step allows, and choose one of them at random. `lessonHighlightMaps` contains the cells that
+        // each step highlights.
+        const std::vector<Swap> swaps = swapsOfStep(field, *level.gameState->lessonHighlightMaps[step]);
         if (swaps.empty()) return step + 1;
         const Swap swap = swaps[std::size_t(rt::visualRandom().integerBelow(int(swaps.size())))];
 
@@ -112,7 +113,7 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
 
 // Starts a level once, and plays its lesson. The seed determines all random pieces on the field. Returns the problem, or none if
 // everything works.
-std::optional<Problem> checkStart(int number, const rt::Value& record, int seed) {
+std::optional<Problem> checkLevelStart(int number, const rt::Value& record, int seed) {
     rt::seedRandom(std::uint64_t(seed));
 
     // Create the level. This also fills its field with pieces.
@@ -138,13 +139,13 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
 
 // Starts a level many times, and plays its lesson each time. `seeds` is the number of times. Each time, another random seed puts
 // other pieces on the field. Returns the first problem that cannot be ignored.
-std::optional<Problem> checkStartWithSeeds(int number, const rt::Value& record, int seeds) {
+std::optional<Problem> checkLevelStartManyTimes(int number, const rt::Value& record, int seeds) {
     // In each step of a lesson, the player must swap certain pieces. After the first step, new random pieces are on the field, so
     // a later swap can be impossible by chance. Ignore this if it happens with only a few seeds.
-    int ignoredFailures = std::max(1, seeds / seedsPerIgnoredFailure);
+    int ignoredFailures = std::max(1, seeds / attemptsPerIgnoredFailure);
 
     for (int seed = 1; seed <= seeds; ++seed) {
-        const std::optional<Problem> problem = checkStart(number, record, seed);
+        const std::optional<Problem> problem = checkLevelStart(number, record, seed);
         if (!problem) continue;
         const bool isInLesson = problem->key.starts_with("suggestCord_step"), isFirstStep = problem->key == "suggestCord_step1";
         const bool canBeChance = isInLesson && !isFirstStep;
@@ -158,7 +159,7 @@ std::optional<Problem> checkStartWithSeeds(int number, const rt::Value& record, 
 
 // Starts each level many times, to find mistakes that only become visible when the level is played. `seeds` is the number of
 // times. Each time, other random pieces are on the field. Returns at most one problem for each level.
-std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
+std::vector<Problem> checkLevelStarts(const rt::Value& levels, int seeds) {
     std::vector<Problem> problems;
     for (const auto& [number, level] : levels.members()) {
         // The game expects the number of the level as `id`. Add it to a copy of the level's data.
@@ -166,7 +167,7 @@ std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
         record.set("id", std::stoi(number));
 
         // Start the level, and play its lesson.
-        if (const auto problem = checkStartWithSeeds(std::stoi(number), record, seeds)) problems.push_back(*problem);
+        if (const auto problem = checkLevelStartManyTimes(std::stoi(number), record, seeds)) problems.push_back(*problem);
     }
     return problems;
 }

@@ -1,4 +1,4 @@
-#include "Census.h"
+#include "ContentCensus.h"
 #include "LevelCheck.h"
 #include "LevelFiles.h"
 #include "Selection.h"
@@ -49,19 +49,19 @@ Task readTask(const std::vector<std::string>& words) {
 }
 
 void printTable(const rt::Value& levels) {
-    for (const Kind& kind : kindsWithLevels(levels)) {
-        const char* const warning = kind.levels.size() < Kind::MIN_LEVELS ? " !" : "  ";
+    for (const ContentKind& kind : findContentKinds(levels)) {
+        const char* const warning = kind.levels.size() < ContentKind::MIN_LEVELS ? " !" : "  ";
         fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), warning, fmt::join(kind.levels, " "));
     }
 }
 
 // Starts the runtime, calls `useLevels`, and shuts the runtime down. The runtime is the part of the game that draws pictures and
 // advances the time. It must run while levels are started or drawn.
-void runWithRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLevels) {
+void callWithGameRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLevels) {
     // Set the options of the runtime.
     rt::App::Options options;
     options.mode = mode;
-    options.manualTime = true; // the game's time advances only when this program calls step() or runFor()
+    options.wallClockFollowsGameTime = true; // the game's time advances only when this program calls step() or runFor()
     options.width = cardWidth, options.height = cardHeight;
 
     // Use a temporary folder, so that the saved progress of the player on this computer does not change.
@@ -74,7 +74,7 @@ void runWithRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLev
 
     // Start the runtime.
     if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
-    rt::log::setSink([](rt::log::Level, const std::string&) {}); // discards the messages of the runtime
+    rt::log::setSink([](rt::log::LogLevel, const std::string&) {}); // discards the messages of the runtime
 
     // Start or draw the levels. Then shut down and clean up.
     useLevels();
@@ -83,14 +83,14 @@ void runWithRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLev
 }
 
 void writeSheet(const rt::Value& levels, const std::string& file) {
-    runWithRuntime(rt::Renderer::Mode::Offscreen,
-                   [&] { assetc::writeFile(std::filesystem::absolute(file), drawLevelSheet(levels).png()); });
+    callWithGameRuntime(rt::Renderer::Mode::Offscreen,
+                        [&] { assetc::writeFile(std::filesystem::absolute(file), drawLevelSheet(levels).png()); });
 }
 
 // Starts each level, and returns the mistakes that only become visible then.
 std::vector<Problem> startAndCheckLevels(const rt::Value& levels) {
     std::vector<Problem> problems;
-    runWithRuntime(rt::Renderer::Mode::None, [&] { problems = checkStarts(levels); });
+    callWithGameRuntime(rt::Renderer::Mode::None, [&] { problems = checkLevelStarts(levels); });
     return problems;
 }
 

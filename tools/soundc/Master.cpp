@@ -88,7 +88,7 @@ Audio copyPart(const Audio& audio, std::size_t begin, std::size_t end) {
 
 // Cuts the sound to `length` samples. Adds the rest, which is the echo of the last notes, to the beginning, so that a loop has no
 // gap.
-Audio foldEcho(const Audio& audio, std::size_t length) {
+Audio moveEchoToBeginning(const Audio& audio, std::size_t length) {
     Audio result = copyPart(audio, 0, length);
     for (std::size_t i = length; i < audio.size(); ++i) {
         result.left[i % length] += audio.left[i];
@@ -163,7 +163,7 @@ void applyFilters(const Sound& sound, Audio& audio) {
 
 // Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. The power tells how loud the block is.
 // It is the mean of the squared samples. A shorter sound is a single block.
-std::vector<double> blockPowers(const Audio& audio) {
+std::vector<double> powersOfBlocks(const Audio& audio) {
     // A new block begins every 100 ms.
     const std::size_t blockLength = millisecondsToSamples(400), distance = millisecondsToSamples(100);
     std::vector<double> powers;
@@ -213,7 +213,7 @@ double peak(const Audio& audio) {
 // together.
 double loudness(const Audio& original) {
     // Divide the sound into short blocks, and measure each block. A short sound is as loud as its loudest block.
-    const std::vector<double> powers = blockPowers(applyHearingCurve(original));
+    const std::vector<double> powers = powersOfBlocks(applyHearingCurve(original));
     constexpr double maxShortSound = 5; // seconds
     if (original.seconds() < maxShortSound) return decibels(*std::max_element(powers.begin(), powers.end()));
 
@@ -234,7 +234,8 @@ Audio master(const Sound& sound, Audio audio) {
     if (sound.isLoop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
-        audio = repeatOnce(foldEcho(audio, length)); // foldEcho() moves the echo at the end to the beginning
+        audio =
+            repeatOnce(moveEchoToBeginning(audio, length)); // moveEchoToBeginning() moves the echo at the end to the beginning
         applyFilters(sound, audio);
         // Change the loudness to the value that the text of the sound requires. For example, 20 decibels more are a factor of 10.
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));

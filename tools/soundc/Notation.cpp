@@ -114,8 +114,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings in one line of a notation file, such as "volume=-9". After the last take(), call checkNoneLeft(), which throws a
-// Fault if there are unknown settings.
+// The settings in one line of a notation file, such as "volume=-9". After the last readAndRemove(), call rejectUnknownSettings(),
+// which throws a Fault if there are unknown settings.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -124,17 +124,17 @@ public:
             values_[word.substr(0, equals)] = equals == std::string::npos ? "" : word.substr(equals + 1);
         }
     }
-    bool take(const char* name, std::string& value) {
+    bool readAndRemove(const char* name, std::string& value) {
         const auto found = values_.find(name);
         if (found == values_.end()) return false;
         value = found->second;
         values_.erase(found);
         return true;
     }
-    void take(const char* name, double& value) {
-        if (std::string text; take(name, text)) value = readNumber(text);
+    void readAndRemove(const char* name, double& value) {
+        if (std::string text; readAndRemove(name, text)) value = readNumber(text);
     }
-    void checkNoneLeft() const {
+    void rejectUnknownSettings() const {
         if (!values_.empty()) throw Fault("unknown setting \"" + values_.begin()->first + "\"");
     }
 
@@ -143,22 +143,22 @@ private:
 };
 
 void readInstrumentSettings(Settings& settings, Instrument& instrument) {
-    for (const NumberSetting& setting : numberSettings) settings.take(setting.name, instrument.*setting.member);
-    settings.take("wave", instrument.waveform);
+    for (const NumberSetting& setting : numberSettings) settings.readAndRemove(setting.name, instrument.*setting.member);
+    settings.readAndRemove("wave", instrument.waveform);
     int octave = 3;
-    if (std::string low; settings.take("from", low)) instrument.lowestChordKey = readMidiKey(low, octave);
+    if (std::string low; settings.readAndRemove("from", low)) instrument.lowestChordKey = readMidiKey(low, octave);
 }
 
 // A note, chord or rest in a notation file, with the time at which it begins.
-struct TimedWord {
+struct TimedSymbol {
     double start, length; // seconds
-    std::string word;
+    std::string symbol;
     bool isFirstOfBar;
 };
 
 // Joins the notes between two brackets into one item, because together they last as long as a single note. For example, the words
 // "[c5", "d5]" and "e5" become the items "[c5 d5]" and "e5".
-Words joinBracketGroups(const Words& words) {
+Words joinNotesInBrackets(const Words& words) {
     Words items;
     int depth = 0; // number of brackets that are open
     for (const std::string& word : words) {
@@ -178,8 +178,8 @@ Words joinBracketGroups(const Words& words) {
 // Divides a time evenly among notes, chords and rests, and adds them with their times to `slots`. A group in brackets gets as
 // much time as a single note. For example, if "c5 [d5 e5]" lasts 1 second, c5 lasts 0.5 seconds, and d5 and e5 last 0.25 seconds
 // each.
-void divideTime(const Words& words, double start, double length, std::vector<TimedWord>& slots) {
-    const Words items = joinBracketGroups(words);
+void divideTime(const Words& words, double start, double length, std::vector<TimedSymbol>& slots) {
+    const Words items = joinNotesInBrackets(words);
     const double each = length / double(std::max<std::size_t>(1, items.size())); // seconds for each item
 
     for (std::size_t i = 0; i < items.size(); ++i) {
@@ -239,7 +239,7 @@ public:
         for (const Line& line : lines) runAndReportFault(line, [&] { readDefinition(line); });
         for (const Line& line : lines) runAndReportFault(line, [&] { readSoundLine(line); });
         endSound();
-        return std::move(book_);
+        return std::move(songbook_);
     }
 
 private:
@@ -248,7 +248,7 @@ private:
         try {
             work();
         } catch (const Fault& fault) {
-            book_.faults.push_back(line.fileAndLine + ": " + fault.what());
+            songbook_.faults.push_back(line.fileAndLine + ": " + fault.what());
             hasFault_ = true;
         }
     }
@@ -273,7 +273,7 @@ private:
             line.hasNotes = colon != std::string::npos;
             if (line.hasNotes) line.notes = text.substr(colon + 1);
             if (line.wordsBeforeColon.empty())
-                book_.faults.push_back(line.fileAndLine + ": a name is missing before the colon");
+                songbook_.faults.push_back(line.fileAndLine + ": a name is missing before the colon");
             else
                 lines.push_back(line);
         }
@@ -288,7 +288,7 @@ private:
             Instrument instrument;
             Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
             ::readInstrumentSettings(settings, instrument);
-            settings.checkNoneLeft();
+            settings.rejectUnknownSettings();
             if (instrument.program < 0 && instrument.drumKey < 0 && instrument.waveform.empty())
                 throw Fault("an instrument needs one of the settings gm, drum and wave");
             if (!instrument.waveform.empty() && instrument.waveform != "sine" && instrument.waveform != "triangle" &&
@@ -321,24 +321,24 @@ private:
         if (line.wordsBeforeColon.size() < 2) throw Fault("the sound needs a name");
         sound_ = {};
         sound_.name = line.wordsBeforeColon[1];
-        soundLine_ = line;
+        firstLineOfSound_ = line;
         sections_.clear();
         sectionOrder_.clear();
         currentSection_.clear();
         hasFault_ = false;
-        stepMilliseconds_ = 100, tempo_ = 120, meter_ = 4, swing_ = 0.5;
+        stepMilliseconds_ = 100, tempo_ = 120, beatsPerBar_ = 4, swing_ = 0.5;
         if (!soundNames_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
         Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
-        if (std::string none; settings.take("loop", none)) sound_.isLoop = true;
-        settings.take("loudness", sound_.loudness);
-        settings.take("treble", sound_.treble);
-        settings.take("cut", sound_.maxMilliseconds);
-        settings.take("step", stepMilliseconds_);
-        settings.take("tempo", tempo_);
-        settings.take("meter", meter_);
-        settings.take("swing", swing_);
-        settings.checkNoneLeft();
-        if (tempo_ <= 0 || meter_ <= 0 || stepMilliseconds_ <= 0) throw Fault("tempo, meter and step must be above 0");
+        if (std::string none; settings.readAndRemove("loop", none)) sound_.isLoop = true;
+        settings.readAndRemove("loudness", sound_.loudness);
+        settings.readAndRemove("treble", sound_.treble);
+        settings.readAndRemove("cut", sound_.maxMilliseconds);
+        settings.readAndRemove("step", stepMilliseconds_);
+        settings.readAndRemove("tempo", tempo_);
+        settings.readAndRemove("meter", beatsPerBar_);
+        settings.readAndRemove("swing", swing_);
+        settings.rejectUnknownSettings();
+        if (tempo_ <= 0 || beatsPerBar_ <= 0 || stepMilliseconds_ <= 0) throw Fault("tempo, meter and step must be above 0");
         for (const std::string& text : line.wordsBeforeColon) sound_.notationText += text + " ";
     }
 
@@ -385,7 +385,7 @@ private:
         if (sectionOrder_.empty()) sectionOrder_.push_back("");
         double start = 0;
         for (const std::string& name : sectionOrder_) {
-            runAndReportFault(soundLine_, [&] {
+            runAndReportFault(firstLineOfSound_, [&] {
                 const auto section = sections_.find(name);
                 if (section == sections_.end())
                     throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
@@ -393,13 +393,13 @@ private:
             });
         }
         sound_.length = start;
-        if (!hasFault_) book_.sounds.push_back(std::move(sound_));
+        if (!hasFault_) songbook_.sounds.push_back(std::move(sound_));
         sound_ = {};
     }
 
     // Adds the notes of a section, which begins after `start` seconds, to the sound. Returns the section's length in seconds.
     double addSectionNotes(const Section& section, double start) {
-        const double barLength = meter_ * 60 / tempo_; // seconds
+        const double barLength = beatsPerBar_ * 60 / tempo_; // seconds
         // The longest line determines the number of bars. Short sounds have no bars: each of their notes lasts one step.
         std::size_t barCount = splitIntoBars(section.chords).size();
         for (const Line& line : section.voices)
@@ -415,9 +415,9 @@ private:
                 Instrument instrument = instruments_.at(instrumentName(line));
                 Settings settings(Words(line.wordsBeforeColon.begin() + 1, line.wordsBeforeColon.end()));
                 ::readInstrumentSettings(settings, instrument);
-                settings.checkNoneLeft();
+                settings.rejectUnknownSettings();
 
-                std::vector<TimedWord> slots;
+                std::vector<TimedSymbol> slots;
                 if (barCount > 0) {
                     // If the line has fewer bars than its section, repeat the line until the section ends.
                     const std::vector<Words> bars = splitIntoBars(line.notes);
@@ -429,7 +429,7 @@ private:
                     }
                 } else {
                     const Words words = split(line.notes);
-                    const double lineLength = double(joinBracketGroups(words).size()) * stepMilliseconds_ / 1000;
+                    const double lineLength = double(joinNotesInBrackets(words).size()) * stepMilliseconds_ / 1000;
                     divideTime(words, 0, lineLength, slots);
                     length = std::max(length, lineLength);
                 }
@@ -442,8 +442,8 @@ private:
     // Throws a Fault if the number of notes in the bar does not fit the meter. All notes of a bar have the same length, which
     // must be a whole number of sixteenths. Notes in brackets count as a single note.
     void checkNoteCount(const Words& bar) const {
-        const int count = int(joinBracketGroups(bar).size());
-        if (int(meter_ * 4) % count == 0) return;
+        const int count = int(joinNotesInBrackets(bar).size());
+        if (int(beatsPerBar_ * 4) % count == 0) return;
         std::string text;
         for (const std::string& word : bar) text += " " + word;
         throw Fault("the number of notes does not fit the meter: " + std::to_string(count) + ":" + text);
@@ -451,13 +451,13 @@ private:
 
     void readChords(const std::string& text, double barLength) {
         chords_.clear();
-        std::vector<TimedWord> slots;
+        std::vector<TimedSymbol> slots;
         const std::vector<Words> written = splitIntoBars(text);
         for (std::size_t bar = 0; bar < written.size(); ++bar)
             divideTime(written[bar], double(bar) * barLength, barLength, slots);
-        for (const TimedWord& slot : slots) {
-            if (slot.word == "-") continue;
-            const Words halves = splitAt(slot.word, '/');
+        for (const TimedSymbol& slot : slots) {
+            if (slot.symbol == "-") continue;
+            const Words halves = splitAt(slot.symbol, '/');
             std::size_t at = 0;
             Chord chord;
             chord.start = slot.start;
@@ -465,7 +465,7 @@ private:
             const std::string quality = halves[0].substr(at);
             const auto known = std::find_if(std::begin(chordQualities), std::end(chordQualities),
                                             [&](const ChordQuality& each) { return each.name == quality; });
-            if (known == std::end(chordQualities)) throw Fault("\"" + slot.word + "\" is not a chord");
+            if (known == std::end(chordQualities)) throw Fault("\"" + slot.symbol + "\" is not a chord");
             chord.semitones = known->semitones;
             at = 0;
             chord.bass = halves.size() > 1 ? (readPitchClass(halves[1], at) + 12) % 12 : chord.root;
@@ -490,7 +490,8 @@ private:
     // - "x": the whole chord
     // - "R": the chord's bass note
     // - "V": the chord's fifth
-    std::optional<std::vector<double>> chordKeys(const std::string& word, const Instrument& instrument, double time) const {
+    std::optional<std::vector<double>> midiKeysFromChord(const std::string& word, const Instrument& instrument,
+                                                         double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
         const Chord& chord = chordAt(time);
@@ -514,13 +515,13 @@ private:
 
     // Returns a list for each note that the word stands for. It contains the note's MIDI key, or several keys if the note glides
     // from pitch to pitch. `octave` is the octave of the previous note, see readMidiKey().
-    std::vector<std::vector<double>> keysOfNotes(const std::string& word, const Instrument& instrument, double time,
-                                                 int& octave) const {
+    std::vector<std::vector<double>> midiKeysOfNotes(const std::string& word, const Instrument& instrument, double time,
+                                                     int& octave) const {
         std::vector<std::vector<double>> notes;
         if (instrument.drumKey >= 0) {
             if (word != "x") throw Fault("the only note of a drum is x");
             notes.push_back({instrument.drumKey});
-        } else if (const auto chord = chordKeys(word, instrument, time)) {
+        } else if (const auto chord = midiKeysFromChord(word, instrument, time)) {
             for (const double key : *chord) notes.push_back({key + instrument.transposition});
         } else {
             for (const std::string& note : splitAt(word, '+')) {
@@ -532,7 +533,7 @@ private:
         return notes;
     }
 
-    void addNotes(const Instrument& instrument, const std::vector<TimedWord>& slots, double start) {
+    void addNotes(const Instrument& instrument, const std::vector<TimedSymbol>& slots, double start) {
         auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(),
                                   [&](const Voice& each) { return each.instrument == instrument; });
         if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
@@ -546,22 +547,22 @@ private:
         // Index of the first note that belongs to the previous word. A word such as "c4+e4" stands for several notes. If the next
         // word is "-", it lengthens all these notes.
         std::size_t firstOfPreviousWord = voice->notes.size();
-        for (const TimedWord& slot : slots) {
-            const double begin = applySwing(slot.start), end = applySwing(slot.start + slot.length);
-            if (slot.word == "-") {
+        for (const TimedSymbol& slot : slots) {
+            const double begin = timeWithSwing(slot.start), end = timeWithSwing(slot.start + slot.length);
+            if (slot.symbol == "-") {
                 for (std::size_t i = firstOfPreviousWord; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
                 continue;
             }
             firstOfPreviousWord = voice->notes.size();
-            const bool isRest = slot.word == ".";
+            const bool isRest = slot.symbol == ".";
             if (isRest) continue;
 
-            std::string word = slot.word;
+            std::string word = slot.symbol;
             double velocity = instrument.velocity + (slot.isFirstOfBar ? 5 : 0);
             // Each "!" after a note makes it louder, and each "?" makes it softer.
             for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
                 velocity += word.back() == '!' ? 16 : -20;
-            const std::vector<std::vector<double>> notes = keysOfNotes(word, instrument, slot.start, octave);
+            const std::vector<std::vector<double>> notes = midiKeysOfNotes(word, instrument, slot.start, octave);
             const double timingError = instrument.maxTimingError * randomFactor(generator) / 1000;
             if (playsLoosely && instrument.drumKey < 0) {
                 const double key = notes.back().front();
@@ -579,26 +580,26 @@ private:
 
     // Changes the time of a note as the setting "swing" requires. With "swing=0.66", the second half of each beat starts after 66
     // % of the beat.
-    double applySwing(double time) const {
+    double timeWithSwing(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);
         const double part = std::max(0.0, time / beat - whole);
         return beat * (whole + (part < 0.5 ? part * 2 * swing_ : swing_ + (part - 0.5) * 2 * (1 - swing_)));
     }
 
-    Songbook book_;
+    Songbook songbook_;
     std::map<std::string, std::string> phrases_, instrumentTexts_;
     std::map<std::string, Instrument> instruments_;
     std::set<std::string> soundNames_;
 
     // These members belong to the sound that is being read.
     Sound sound_;
-    Line soundLine_;
+    Line firstLineOfSound_;
     std::map<std::string, Section> sections_;
     std::string currentSection_; // name of the current section; empty before the first line "section"
     Words sectionOrder_;
     std::vector<Chord> chords_;
-    double stepMilliseconds_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;
+    double stepMilliseconds_ = 0, tempo_ = 0, beatsPerBar_ = 0, swing_ = 0;
     bool hasFault_ = false;
 };
 

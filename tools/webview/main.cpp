@@ -49,11 +49,11 @@ public:
 private:
     void openWindow(Window parent);
     void connectSignals();
-    void placeWindow(std::istream& words);
+    void executePlaceCommand(std::istream& words);
     void takeKeyboardFocus();
     bool askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void answerQuestion(int question, bool allowed);
-    void sendAddress();
+    void sendAddressToGame();
 
     struct Question {
         WebKitPolicyDecision* decision;
@@ -61,7 +61,7 @@ private:
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
-    bool isEmbedded_ = false;
+    bool isInGameWindow_ = false;
     std::map<int, Question> questions_;
     int lastQuestion_ = 0;
     std::string sentAddress_; // the address that was last sent to the game
@@ -79,21 +79,21 @@ WebKitWebView* makeWebView() {
 // Opens the window that shows the web page. Called when the game sends its first command "place". The new window lies inside the
 // window `parent` of the game. If `parent` is 0, it is a separate window.
 void Page::openWindow(Window parent) {
-    isEmbedded_ = parent != 0;
+    isInGameWindow_ = parent != 0;
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
-    if (isEmbedded_) gdk_set_allowed_backends("x11");
+    if (isInGameWindow_) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
 
     view_ = makeWebView();
 
     // The desktop gives a popup window no title bar and does not move it, so it can become a part of the game's window.
-    window_ = gtk_window_new(isEmbedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
+    window_ = gtk_window_new(isInGameWindow_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     gtk_widget_realize(window_); // creates the X11 window, which is still invisible
 
     // Move the new window into the window of the game.
-    if (isEmbedded_) {
+    if (isInGameWindow_) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
     }
@@ -111,14 +111,14 @@ void Page::connectSignals() {
         return page->askGame(decision, type);
     });
     on(view_, "load-changed", [](Page* page, WebKitLoadEvent event) {
-        if (event == WEBKIT_LOAD_COMMITTED) page->sendAddress();
+        if (event == WEBKIT_LOAD_COMMITTED) page->sendAddressToGame();
         if (event == WEBKIT_LOAD_FINISHED) sendToGame("done");
     });
     // This signal reports addresses that a script has set. Ignore the signal while a page is loading, because it may then report
     // a redirect that the game has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
         const bool hasLoadedPage = !webkit_web_view_is_loading(page->view_) && !page->sentAddress_.empty();
-        if (hasLoadedPage && page->questions_.empty()) page->sendAddress();
+        if (hasLoadedPage && page->questions_.empty()) page->sendAddressToGame();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
         // True if the loading was stopped on purpose, for example because the game has refused the address.
@@ -152,7 +152,7 @@ void Page::connectSignals() {
 // Gives the keyboard focus to the page. If the page is inside the game window, the window manager does not do this.
 void Page::takeKeyboardFocus() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
-    if (!isEmbedded_) return;
+    if (!isInGameWindow_) return;
     GdkWindow* const own = gtk_widget_get_window(window_);
     gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // XSetInputFocus fails if the game window is minimised
     XSetInputFocus(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), RevertToParent, CurrentTime);
@@ -161,7 +161,7 @@ void Page::takeKeyboardFocus() {
 
 // Shows the page. Called for the command "place WINDOW X Y WIDTH HEIGHT". `words` contains the rest of the command, after
 // "place".
-void Page::placeWindow(std::istream& words) {
+void Page::executePlaceCommand(std::istream& words) {
     // Read the command. WINDOW is the game's window. If it is 0, the page gets a separate window.
     Window parent = 0;
     int x = 0, y = 0, width = 0, height = 0;
@@ -171,7 +171,7 @@ void Page::placeWindow(std::istream& words) {
 
     // Move and resize the page. The game sends pixels, but GTK expects larger units on screens with a high resolution.
     const int scale = gtk_widget_get_scale_factor(window_);
-    if (isEmbedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale); // the desktop places a separate window
+    if (isInGameWindow_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale); // the desktop places a separate window
     gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
     gtk_widget_show_all(window_);
 }
@@ -230,7 +230,7 @@ void Page::answerQuestion(int number, bool allowed) {
     if (allowed && opensNewWindow) webkit_web_view_load_uri(view_, question.newWindowAddress.c_str());
 }
 
-void Page::sendAddress() {
+void Page::sendAddressToGame() {
     const char* const url = webkit_web_view_get_uri(view_);
     if (!url || sentAddress_ == url) return;
     sentAddress_ = url;
@@ -245,7 +245,7 @@ void Page::executeCommand(const std::string& line) {
     words >> what >> std::ws;
 
     // The command "place" opens the window. Ignore all other commands until then.
-    if (what == "place") return placeWindow(words);
+    if (what == "place") return executePlaceCommand(words);
     if (!view_) return;
 
     // Execute the command. `rest` contains the text after its name.

@@ -25,7 +25,7 @@
 namespace hollyfen {
 namespace {
 
-using Planner = CorvidCoreMobile;
+using ReminderPlanner = CorvidCoreMobile;
 
 constexpr int shortReminderDelay = 3 * Timestamp::HOUR;
 constexpr int minGoldForReminder = 100, daysBeforePurchaseReminder = 7;
@@ -36,19 +36,19 @@ struct NotificationKind {
     std::int64_t repeatSeconds = 0;
 };
 constexpr NotificationKind notificationKinds[] = {
-    {Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
-    {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
-    {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
-    {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
-    {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
-    {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
-    {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
-    {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
-    {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
+    {ReminderPlanner::LOCALPUSH_LIFES, "localpush_lifes"_text},
+    {ReminderPlanner::LOCALPUSH_3DAYS, "localpush_3days"_text},
+    {ReminderPlanner::LOCALPUSH_7DAYS, "localpush_7days"_text},
+    {ReminderPlanner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
+    {ReminderPlanner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
+    {ReminderPlanner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
+    {ReminderPlanner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
+    {ReminderPlanner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
+    {ReminderPlanner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
 // The kinds of notifications that the player allows.
 struct AllowedNotifications {
-    bool lives, wheel, quests, purchases, any;
+    bool lives, wheelOfFortune, quests, purchases, any;
 
     static AllowedNotifications fromSettings() {
         // Each setting is stored under the number of its row in PushSettingDialogMobile. There is no row for disabled quests.
@@ -60,7 +60,7 @@ struct AllowedNotifications {
         const bool hasQuests = Connection::IS_QUESTS_ENABLE;
         const int rowAfterQuests = hasQuests ? 3 : 2;
         return {.lives = isRowAllowed(0),
-                .wheel = isRowAllowed(1),
+                .wheelOfFortune = isRowAllowed(1),
                 .quests = hasQuests && isRowAllowed(2),
                 .purchases = isRowAllowed(rowAfterQuests),
                 .any = isRowAllowed(rowAfterQuests + 1)};
@@ -140,7 +140,7 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     // 10 minutes. Each further life takes 25 minutes, so all lives have refilled in 35 minutes. This notification may also appear
     // at night.
     const User& player = Main::player;
-    const int missingLives = player.max_life - player.life;
+    const int missingLives = player.max_life - player.lives;
     if (allowed.lives && missingLives > 0)
         localPush(LOCALPUSH_LIFES, (missingLives - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
@@ -149,7 +149,7 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     ReminderPlan plan;
     addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
     addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
-    if (allowed.wheel) planWheelReminder(plan);
+    if (allowed.wheelOfFortune) planWheelReminder(plan);
     if (allowed.quests) planQuestReminders(plan);
     if (allowed.purchases) planPurchaseReminders(plan);
 
@@ -195,7 +195,7 @@ void CorvidCoreMobile::planPurchaseReminders(ReminderPlan& plan) const {
     const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
     if (UserBoosters::hasAmulet(vip) && UserBoosters::getAmuletTime(vip) > 0)
         addDaytimeReminder(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
-    if (Main::player.coins() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
+    if (Main::player.gold() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
 }
 
 void CorvidCoreMobile::addDaytimeReminder(ReminderPlan& plan, int id, std::int64_t seconds) const {

@@ -15,11 +15,11 @@ namespace {
 
 constexpr std::size_t maxJsonLength = 3000;
 
-void logRuntimeMessage(rt::log::Level level, const std::string& message) {
+void logRuntimeMessage(rt::log::LogLevel level, const std::string& message) {
     switch (level) {
-    case rt::log::Level::Info: return Log::i(message);
-    case rt::log::Level::Warning: return Log::w(message);
-    case rt::log::Level::Error: return Log::e(message);
+    case rt::log::LogLevel::Info: return Log::i(message);
+    case rt::log::LogLevel::Warning: return Log::w(message);
+    case rt::log::LogLevel::Error: return Log::e(message);
     }
 }
 
@@ -38,7 +38,7 @@ Logger& logger() {
 // Adds a line to the game's log. Called by e(), w(), i(), n() and add().
 // - tag: "E" for an error, "W" for a warning, "I" for information, "N" for a notice; empty: no tag
 // - parts: the words of the line; an empty first part means that there is nothing to log
-void Log::write(const char* tag, const std::vector<std::string>& parts) {
+void Log::writeLogLine(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
 
     // Join the parts, and put the tag before them. For example, the tag "E" and the parts "Sound not found:" and "cat" become
@@ -67,7 +67,7 @@ void Log::writeBufferToFile() { logger().writeBufferToFile(); }
 
 rt::Value Log::getLoggerData() { return logger().getData(); }
 
-rt::Value Log::replaceLevels(std::string_view key, const rt::Value& value) {
+rt::Value Log::shortenedIfLevelList(std::string_view key, const rt::Value& value) {
     return key == "levels" ? rt::Value("[LEVELS_INFO]") : value;
 }
 
@@ -83,9 +83,9 @@ rt::Value withoutLevelList(const rt::Value& value) {
     }
     if (!value.isRecord()) return value; // a number, a text or another simple value
 
-    // replaceLevels() replaces the member with the name "levels" by the short text. It does not change other members.
+    // shortenedIfLevelList() replaces the member with the name "levels" by the short text. It does not change other members.
     rt::Value record = rt::Value::record();
-    for (const auto& [key, member] : value.members()) record.set(key, withoutLevelList(Log::replaceLevels(key, member)));
+    for (const auto& [key, member] : value.members()) record.set(key, withoutLevelList(Log::shortenedIfLevelList(key, member)));
     return record;
 }
 

@@ -14,24 +14,24 @@ class Log {
 public:
     template <class... Parts>
     static void add(const Parts&... parts) {
-        write("", {text(parts)...});
+        writeLogLine("", {text(parts)...});
     }
     // e: an error, w: a warning, i: information, n: a notice.
     template <class... Parts>
     static void e(const Parts&... parts) {
-        write("E", {text(parts)...});
+        writeLogLine("E", {text(parts)...});
     }
     template <class... Parts>
     static void w(const Parts&... parts) {
-        write("W", {text(parts)...});
+        writeLogLine("W", {text(parts)...});
     }
     template <class... Parts>
     static void i(const Parts&... parts) {
-        write("I", {text(parts)...});
+        writeLogLine("I", {text(parts)...});
     }
     template <class... Parts>
     static void n(const Parts&... parts) {
-        write("N", {text(parts)...});
+        writeLogLine("N", {text(parts)...});
     }
 
     // True: also write the log to stderr. The game sets this to false, unless it was started with the option --log.
@@ -40,13 +40,13 @@ public:
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null
     // Returns a short text instead of `value` if `key` is "levels", because the list of all levels is too long for the log.
-    static rt::Value replaceLevels(std::string_view key, const rt::Value& value);
+    static rt::Value shortenedIfLevelList(std::string_view key, const rt::Value& value);
     // Returns the first 3000 characters of `value` as JSON, followed by " ...". If `value` is a text, the text itself must be
     // valid JSON. Otherwise, this function throws an exception.
     static std::string shortenedJson(const rt::Value& value);
 
 private:
-    static void write(const char* tag, const std::vector<std::string>& parts);
+    static void writeLogLine(const char* tag, const std::vector<std::string>& parts);
     static std::string text(const rt::Value& value);
     static std::string text(const char* value) { return value ? value : ""; }
     static std::string text(const std::exception& error) { return error.what(); }

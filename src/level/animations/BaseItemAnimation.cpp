@@ -7,18 +7,18 @@ namespace hollyfen {
 void BaseItemAnimation::start(int) { addItemTweens(); }
 
 void BaseItemAnimation::animationsComplete() {
-    sendComplete();
-    stopTweensAndRelease();
+    reportCompletion();
+    stopTweensAndShutDown();
 }
 
 void BaseItemAnimation::removeItemTweens() {
     if (item_) rt::clock().removeTweens(item_.get());
 }
 
-void BaseItemAnimation::stopTweensAndRelease() {
+void BaseItemAnimation::stopTweensAndShutDown() {
     removeItemTweens();
     item_ = nullptr;
-    stopAndRelease();
+    shutDown();
 }
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ protected:
     virtual void addItemTweens() {}
     void animationsComplete();
     void removeItemTweens();
-    void stopTweensAndRelease();
+    void stopTweensAndShutDown();
 
     std::shared_ptr<rt::DisplayObject> item_;
 };

@@ -63,9 +63,9 @@ void CollectItemAnimation::fly(double durationFactor) {
 }
 
 void CollectItemAnimation::arrive() {
-    sendComplete();
+    reportCompletion();
     std::exchange(item_, nullptr)->dispose();
-    stopAndRelease();
+    shutDown();
 }
 
 } // namespace hollyfen

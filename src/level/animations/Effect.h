@@ -15,19 +15,19 @@ public:
     static constexpr const char* COMPLETE = "complete";
 
 protected:
-    void sendComplete() { // a second call does nothing
+    void reportCompletion() { // a second call does nothing
         if (!std::exchange(completed_, true)) dispatch(COMPLETE);
     }
     bool isComplete() const { return completed_; }
-    void sendCompleteAndRelease() {
-        sendComplete();
-        stopAndRelease();
+    void reportCompletionAndShutDown() {
+        reportCompletion();
+        shutDown();
     }
     // Returns a callback that runs `call`, but does nothing after this effect has ended. Use it for functions to which you cannot
     // pass an owner, such as Tween::onUpdate().
     template <class Call>
     auto callUnlessEnded(Call call) const {
-        return [life = ref(), call = std::move(call)] {
+        return [life = weakRef(), call = std::move(call)] {
             if (life) call();
         };
     }

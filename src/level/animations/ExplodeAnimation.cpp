@@ -12,19 +12,19 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BaseBall::SIZE;
-constexpr double farBlastDistance = 5 * cellSize, nearBlastDistance = 2 * cellSize;
+constexpr double farBlastReach = 5 * cellSize, nearBlastReach = 2 * cellSize;
 constexpr double farBlastStrength = 0.3;
 // When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
-// So farBlastFactor() calculates as if they were 81 pixels away from the centre, not 71.
+// So pushFactorOfFarBlast() calculates as if they were 81 pixels away from the centre, not 71.
 constexpr double neighbourDistance = 81;
 
 constexpr double popTimeShare = 0.1, popScale = 1.2;
 
 // The following two functions return the factor by which a blast increases the distance between a piece and the centre.
-double nearBlastFactor(double distance) { return nearBlastDistance / distance; }
-double farBlastFactor(double distance) {
+double pushFactorOfNearBlast(double distance) { return nearBlastReach / distance; }
+double pushFactorOfFarBlast(double distance) {
     if (distance == cellSize) distance = neighbourDistance;
-    return farBlastStrength * farBlastDistance * farBlastDistance / (distance * distance);
+    return farBlastStrength * farBlastReach * farBlastReach / (distance * distance);
 }
 
 // Enlarges the piece quickly, and then lets it shrink back. `seconds`: duration of both together.
@@ -82,7 +82,7 @@ void ExplodeAnimation::throwAway(BaseBall& piece, rt::Point centre, double secon
     const rt::Point offset = piece.position() - centre;
     const double distance = offset.length();
     if (distance > 0) { // a piece exactly at the centre does not fly, because it has no direction
-        const double factor = range == BlastRange::Far ? farBlastFactor(distance) : nearBlastFactor(distance);
+        const double factor = range == BlastRange::Far ? pushFactorOfFarBlast(distance) : pushFactorOfNearBlast(distance);
         const rt::Point target = centre + offset * factor;
         BubbleMain::levelClock().tween(&piece, seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
     }

@@ -105,7 +105,7 @@ void RemixGroundAnimation::finish() {
 
     removeSandAndHoles();
     Log::w("RemixGroundAnimation complete");
-    sendCompleteAndRelease(); // lets the player make the next move
+    reportCompletionAndShutDown(); // lets the player make the next move
 }
 
 void RemixGroundAnimation::removeSandAndHoles() {

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Lets snow fall over the whole screen until stopAndRelease() is called. Create a SnowAnimation with makeLevelPart(). At present,
+// Lets snow fall over the whole screen until shutDown() is called. Create a SnowAnimation with makeLevelPart(). At present,
 // no level uses this class.
 class SnowAnimation : public LevelPart {
 public:
@@ -16,12 +16,12 @@ public:
     static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21;
 
     explicit SnowAnimation(int flakesPerWave = 50);
-    void destruct() { stopAndRelease(); }
+    void destruct() { shutDown(); }
     void upLayer(); // moves the snow one layer closer to the front of the screen
     const rt::Sprite& layer() const { return *layer_; }
 
 protected:
-    void beforeRelease() override { layer_->dispose(); }
+    void onShutDown() override { layer_->dispose(); }
 
 private:
     void startWave();

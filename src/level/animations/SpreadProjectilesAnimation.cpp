@@ -37,9 +37,9 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
 
     // After the flight time, let the turn continue. If a projectile is still flying, this animation ends when it has landed.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
-        sendComplete(); // lets the turn continue
+        reportCompletion(); // lets the turn continue
         const bool haveAllLanded = flyingProjectileCount_ == 0;
-        if (haveAllLanded) stopAndRelease();
+        if (haveAllLanded) shutDown();
     });
 }
 
@@ -76,7 +76,7 @@ void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObje
 
     // If the flight time is already over, the last projectile ends the animation. This happens, for example, if the game was in
     // the background during the flight, because only the timer for the flight time continues there.
-    if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
+    if (isComplete() && flyingProjectileCount_ == 0) shutDown();
 }
 
 void SpreadProjectilesAnimation::emitParticles(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {

@@ -26,13 +26,13 @@ namespace {
 constexpr double moveSeconds = 0.12; // at normal speed
 constexpr int jumpHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
-constexpr int transformReportDelay = 50; // milliseconds from the start of a transformation until doTransform() reports its end
+constexpr int turnDelayAfterTransform = 50; // milliseconds from the start of a transformation until doTransform() reports its end
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
-constexpr double swipeDivisorWhileMoving = 3, swipeDivisorAtRelease = 4;
+constexpr double pieceSizeDivisorWhileMoving = 3, pieceSizeDivisorAtRelease = 4;
 
 // Called when a vegetable becomes a super vegetable, for example because five of them form a line. Returns its new subtype. For
 // example, a tomato becomes a super tomato.
-int superSubtypeOf(int type) {
+int superVegetableOf(int type) {
     switch (type) {
     case BallType::PUMPKIN: return BaseBall::SUPERBOMB_PUMPKIN;
     case BallType::MELON: return BaseBall::SUPERBOMB_MELON;
@@ -47,7 +47,7 @@ int superSubtypeOf(int type) {
 } // namespace
 
 BaseBall::BaseBall() {
-    if (BubbleField* field = BubbleField::getInstance()) field_ = field->ref();
+    if (BubbleField* field = BubbleField::getInstance()) field_ = field->weakRef();
 }
 BaseBall::~BaseBall() { reportInterruptedMove(); }
 
@@ -73,7 +73,9 @@ bool BaseBall::isMovable() const {
     return subtype_ != TIMER_BOMB_WATERMELON && type != BallType::SAND_WORM_ATTACK && type != BallType::SAND_WORM_HOLE;
 }
 
-bool BaseBall::isStorage() const { return type == BallType::STORAGE_PART || PieceCode::hasTrait(type, PieceCode::STORAGE); }
+bool BaseBall::isStorage() const {
+    return type == BallType::STORAGE_PART || PieceCode::hasTrait(type, PieceCode::COLLECTS_PIECES);
+}
 
 bool BaseBall::isSuper() const {
     return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
@@ -113,7 +115,7 @@ void BaseBall::tweenToPosition(double seconds) {
 // - speedFactor: 2 is twice as fast as normal
 // - action: ADD for a new piece, otherwise MOVE
 void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
-    runningMove_ = action; // the turn now waits until the piece reports the end of this action
+    currentMovement_ = action; // the turn now waits until the piece reports the end of this action
     rt::Tween& tween = rt::clock().tween(this, moveSeconds / speedFactor, rt::Ease::InQuad);
 
     // A new piece is already in its cell. Let it start one cell higher, and become visible while it falls.
@@ -135,7 +137,7 @@ void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
 // Called when the piece has fallen and landed. Lets it bounce a little. The turn waits until finalizeBubbleAction() reports the
 // end of this jump.
 void BaseBall::jump() {
-    runningMove_ = BubbleAction::JUMP;
+    currentMovement_ = BubbleAction::JUMP;
 
     // An ingredient, for example a flask, leaves the field when it reaches an exit. Then it flies to its counter and does not
     // bounce.
@@ -164,7 +166,7 @@ void BaseBall::onActionTweenComplete(BubbleAction action) {
 
 // Reports the end of the action.
 void BaseBall::finalizeBubbleAction(BubbleAction action) {
-    if (runningMove_ == action) runningMove_.reset();
+    if (currentMovement_ == action) currentMovement_.reset();
     BubbleAnimator::dispatcher().dispatch(
         BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
@@ -172,9 +174,9 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 // Called when the piece is removed. The turn only continues when every moving piece has reported the end of its move. So if this
 // piece was still moving, reports the end of its move.
 void BaseBall::reportInterruptedMove() {
-    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt); // forgets the move
+    const std::optional<BubbleAction> move = std::exchange(currentMovement_, std::nullopt); // forgets the move
     BubbleField* const field = BubbleField::getInstance();
-    const bool hasLevelEnded = !field || field->ref() != field_; // then no turn is waiting for this piece
+    const bool hasLevelEnded = !field || field->weakRef() != field_; // then no turn is waiting for this piece
     if (!move || hasLevelEnded) return;
 
     const BallPtr noPiece; // no piece arrives in the cell
@@ -186,10 +188,10 @@ void BaseBall::reportInterruptedMove() {
 
 void BaseBall::doTransform(int subtype) {
     reportTransformEnd();
-    transformWithoutReport(subtype);
+    transformWithoutEvent(subtype);
 }
 
-void BaseBall::reportTransformEnd() { reportTransformEndAfter(transformReportDelay); }
+void BaseBall::reportTransformEnd() { reportTransformEndAfter(turnDelayAfterTransform); }
 
 void BaseBall::reportTransformEndAfter(int delay) {
     rt::timers().afterMilliseconds(delay, BubbleField::getInstance(),
@@ -200,7 +202,7 @@ void BaseBall::reportTransformEndAfter(int delay) {
 //
 // There are two functions for this purpose. If a turn is running, call doTransform(). It also reports when the change has ended,
 // because the turn waits for this report. If nobody waits for a report, call this function.
-void BaseBall::transformWithoutReport(int subtype) {
+void BaseBall::transformWithoutEvent(int subtype) {
     // `affectedBySuperPower` is true while a match or an effect is changing the piece. Other effects then leave the piece alone.
     // The change ends here, so reset the flag. This is also necessary if the piece keeps its subtype.
     affectedBySuperPower = false;
@@ -273,7 +275,7 @@ void BaseBall::drawTimerBomb() {
 // piece does not look like a plain vegetable yet.
 void BaseBall::becomeSuperVegetable(bool needsNewImage) {
     // Set the exact subtype. For example, a tomato becomes a super tomato.
-    subtype_ = superSubtypeOf(type);
+    subtype_ = superVegetableOf(type);
 
     // Show the vegetable with a glow around it.
     if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
@@ -292,7 +294,7 @@ void BaseBall::onFirstDisplay() {
     off(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
     draw(BallImage::ANIMATION_IDLE);
     const bool hasLateTransform = subtypeWhenFirstShown_ != 0 && subtypeWhenFirstShown_ != subtype_; // see doLateTransform()
-    if (hasLateTransform) transformWithoutReport(subtypeWhenFirstShown_);
+    if (hasLateTransform) transformWithoutEvent(subtypeWhenFirstShown_);
 }
 
 // Called when the piece is first shown, and when its look changes. Creates a new image of the piece, and removes the old one.
@@ -336,14 +338,14 @@ void BaseBall::onTouch(rt::TouchEvent& event) {
         // The finger moves. If it has moved far enough, this is a swipe.
         press_->fingerMovement = press_->fingerMovement + event.touch.movementIn(*parent());
         const Press press = *press_;
-        if (!isSwipe(press.fingerMovement, swipeDivisorWhileMoving)) return;
+        if (!isSwipe(press.fingerMovement, pieceSizeDivisorWhileMoving)) return;
         press_.reset(); // so that the player must press the piece again before the next swipe
         reportSwipe(press);
     } else if (press_ && event.ended()) {
         // The player lifts the finger. Now a shorter movement is enough for a swipe.
         const Press press = *press_;
         press_.reset();
-        if (!event.touch.cancelled && isSwipe(press.fingerMovement, swipeDivisorAtRelease)) reportSwipe(press);
+        if (!event.touch.cancelled && isSwipe(press.fingerMovement, pieceSizeDivisorAtRelease)) reportSwipe(press);
     }
 }
 

@@ -83,7 +83,7 @@ public:
     // Changes the subtype of the piece, for example from a plain tomato to an L bomb.
     virtual void doTransform(int subtype);
     // Does the same, but sends no BubbleActionCompleteEvent. INHERIT keeps the old subtype.
-    virtual void transformWithoutReport(int subtype);
+    virtual void transformWithoutEvent(int subtype);
     void reportTransformEnd(); // only sends the BubbleActionCompleteEvent of a transformation
     void doLateTransform(int subtype) { subtypeWhenFirstShown_ = subtype; } // transforms the piece when it is first shown
 
@@ -164,8 +164,8 @@ private:
     void addTAura();
     void addLAura();
     void addAura(const Aura& aura);
-    void addInFrontOfImage(const rt::DisplayPtr& object);
-    void addBehindShadow(const rt::DisplayPtr& object);
+    void addObjectInFrontOfImage(const rt::DisplayPtr& object);
+    void addObjectBehindShadow(const rt::DisplayPtr& object);
     void cleanAura();
     void changeExtraValue(int& storedValue, int newValue);
     void updateExtraValueView();
@@ -180,13 +180,13 @@ private:
     int subtypeWhenFirstShown_ = 0;
     std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
-    std::optional<BubbleAction> runningMove_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
+    std::optional<BubbleAction> currentMovement_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
     TouchCallback mouseDownCallback_;
     std::optional<Press> press_; // none: the player does not press the piece, or has already swiped it
     bool isDisposing_ = false;
 
-    std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusionClip_;
+    std::shared_ptr<rt::FrameClip> backAura_, frontAura_, dizzyStarsClip_;
     std::shared_ptr<ExtraValueCounter> extraValueBadge_;
     bool isHintShown_ = false;
     std::shared_ptr<rt::DelayedCall> hintRepeatTimer_;

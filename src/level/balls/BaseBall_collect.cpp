@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int collectReportDelay = 200, eliminationReportDelay = 100; // milliseconds
+constexpr int turnDelayAfterCollect = 200, turnDelayAfterElimination = 100; // milliseconds
 constexpr int badgeFlightDelay = 300;
 constexpr double badgeGrowSeconds = 0.3, badgeScale = 1.5;
 
@@ -33,7 +33,7 @@ void BaseBall::collect() {
     finalizeBaseBallCollect(); // despite its name, only starts the animation with which the piece leaves the field
     trackGPQuests();           // counts the piece for the quests of the device's game services
     // The turn does not wait for the animation. It continues when finalizeBubbleAction() reports that the piece is collected.
-    rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
+    rt::timers().afterMilliseconds(turnDelayAfterCollect, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
@@ -49,7 +49,7 @@ void BaseBall::finalizeBaseBallCollect() {
     // Also count the piece for the player's quests, which run over several levels. A flying piece is counted for them when it
     // arrives.
     const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
-    LevelTargets::trackCollectedPiece(*this, targetCode, amount);
+    LevelTargets::trackCollectedPieceForQuests(*this, targetCode, amount);
 }
 
 // Called when the player has collected a piece that is a target of the level. Lets the piece fly to the counter of this target.
@@ -81,7 +81,7 @@ void BaseBall::playDestroy() {
 
 // Only reports that the ingredient has been collected. It leaves the field by itself, see IngredientBall::finishFalling().
 void BaseBall::hideIngridentOnBottom() {
-    rt::timers().afterMilliseconds(eliminationReportDelay, BubbleField::getInstance(),
+    rt::timers().afterMilliseconds(turnDelayAfterElimination, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 

@@ -22,9 +22,10 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double halfCell = BaseBall::SIZE / 2.0;
-// shadowShareInCell: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell below.
-constexpr double shadowScale = 0.5, shadowShareInCell = 0.8;
-constexpr double contusionFrameRate = 20;
+// shadowFractionInsideCell: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell
+// below.
+constexpr double shadowScale = 0.5, shadowFractionInsideCell = 0.8;
+constexpr double dizzyStarsFrameRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
 // Longest random delay of a repeated shake, in milliseconds. Without this delay, all pieces of a hint would shake at the same
@@ -67,7 +68,7 @@ void BaseBall::addShadow() {
     shadow_->setTouchable(false); // the shadow reaches into the cell below and must not intercept touches there
     shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
     shadow_->setScale(shadowScale);
-    shadow_->setPosition(halfCell, SIZE - shadowShareInCell * shadow_->height());
+    shadow_->setPosition(halfCell, SIZE - shadowFractionInsideCell * shadow_->height());
     addAt(shadow_, 0);
 }
 
@@ -92,16 +93,16 @@ void BaseBall::addAura(const Aura& aura) {
 
     // Add the clips. The piece then has these parts, from back to front: back aura, shadow, image, front aura, and the badge with
     // the extra value.
-    addInFrontOfImage(frontAura_);
-    addBehindShadow(backAura_);
+    addObjectInFrontOfImage(frontAura_);
+    addObjectBehindShadow(backAura_);
 }
 
-void BaseBall::addInFrontOfImage(const rt::DisplayPtr& object) {
+void BaseBall::addObjectInFrontOfImage(const rt::DisplayPtr& object) {
     const bool hasImage = currentImage && currentImage->parent() == this;
     addAt(object, hasImage ? indexOf(*currentImage) + 1 : childCount());
 }
 
-void BaseBall::addBehindShadow(const rt::DisplayPtr& object) {
+void BaseBall::addObjectBehindShadow(const rt::DisplayPtr& object) {
     const bool hasImage = currentImage && currentImage->parent() == this;
     addAt(object, hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0); // the shadow is directly behind the image
 }
@@ -118,9 +119,9 @@ void BaseBall::cleanAura() {
 
 // Lets stars circle around the piece, as if it were dizzy.
 void BaseBall::addContusion() {
-    if (contusionClip_) return;
-    contusionClip_ = makeLoopingClip(effectPictures.frames("contusion_"), contusionFrameRate, 1, {halfCell, halfCell / 2});
-    if (contusionClip_) add(contusionClip_);
+    if (dizzyStarsClip_) return;
+    dizzyStarsClip_ = makeLoopingClip(effectPictures.frames("contusion_"), dizzyStarsFrameRate, 1, {halfCell, halfCell / 2});
+    if (dizzyStarsClip_) add(dizzyStarsClip_);
 }
 
 // -- Hint

@@ -104,7 +104,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
 
 void BoosterCat::onPiecesLanded() {
     endPlay();
-    sendCompleteAndRelease();
+    reportCompletionAndShutDown();
 }
 
 } // namespace hollyfen

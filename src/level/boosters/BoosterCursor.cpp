@@ -60,7 +60,7 @@ void explainAcceptButton(const BoosterLesson& lesson) {
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
-    : boosterNumber_(booster.numericId()), atlas_(atlasOf(booster)), framesPerSecond_(framesPerSecond) {}
+    : boosterId_(booster.numericId()), atlas_(atlasOf(booster)), framesPerSecond_(framesPerSecond) {}
 
 // The player has selected a booster, a tool that they use on a cell. This cursor shows the booster above the cell. Called when
 // the cursor is created.
@@ -81,23 +81,23 @@ void BoosterCursor::onCreated() {
 // player aims.
 rt::DisplayPtr BoosterCursor::makePicture() const {
     // In the atlases, some boosters are drawn larger than others. This scale makes all cursors equally large.
-    const double scale = pictureScale / Booster::atlasScale(boosterNumber_);
+    const double scale = pictureScale / Booster::atlasScale(boosterId_);
 
-    // The magic wand and the locust are animated figures. For all other boosters, makeFigure() returns null.
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) {
-        const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+    // The magic wand and the locust are animated figures. For all other boosters, makeCursorAnimation() returns null.
+    if (const rt::SpritePtr figure = BoosterCursorView::makeCursorAnimation(boosterId_)) {
+        const bool isLocust = boosterId_ == ShopListItems::BOOST_LOCUST;
         figure->setScale(isLocust ? scale * locustScale : scale);
         return figure;
     }
 
     // All other boosters are clips, which show several pictures one after the other.
-    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
+    const bool isCat = boosterId_ == ShopListItems::BOOST_CAT;
     const char* const pictures = isCat ? "Fish" : "cursor"; // the fish lures the cat
     const auto clip = rt::make<rt::FrameClip>(framesOf(atlas_, pictures), framesPerSecond_);
     clip->setScale(scale);
 
     // Move the clip so that its tip points at the chosen cell. For example, the tip of the hand is near the fingers.
-    const rt::Point tip = tipOf(*clip, boosterNumber_);
+    const rt::Point tip = tipOf(*clip, boosterId_);
     clip->setPosition(-tip.x, -tip.y);
     rt::clock().add(*clip); // starts the animation
     return clip;
@@ -106,11 +106,11 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // Called when the cursor appears. From now on, the cursor leaves particles behind, for example dust.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail); // so that this function is called only once
-    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
+    const bool isHand = boosterId_ == ShopListItems::BOOST_HAND;
     if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // only a debug message
 
     // Some cursors leave no particles behind.
-    const char* const particles = trailParticlesOf(boosterNumber_);
+    const char* const particles = trailParticlesOf(boosterId_);
     if (!particles) return;
 
     // Ten times per second, create new particles at the current position of the cursor.
@@ -124,8 +124,8 @@ rt::SpritePtr BoosterCursor::addTrailLayer() {
     // Create the layer, and put it directly behind the cursor.
     const auto layer = rt::make<rt::Sprite>();
     layer->setTouchable(false);
-    const bool isWand = boosterNumber_ == ShopListItems::BOOST_PICK; // the "pick" looks like a magic wand
-    if (isWand) layer->setPosition(cellSize / 2, cellSize / 2);      // the dust falls from the wand's stick, not from its star
+    const bool isWand = boosterId_ == ShopListItems::BOOST_PICK; // the "pick" looks like a magic wand
+    if (isWand) layer->setPosition(cellSize / 2, cellSize / 2);  // the dust falls from the wand's stick, not from its star
     parent()->addAt(layer, parent()->indexOf(*this));
 
     // When the cursor is removed, keep the layer until the last particles have faded. Then remove the layer, too.
@@ -158,8 +158,8 @@ void BoosterCursor::onShown() {
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldWidth / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;
-    return boosterNumber_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
-                                                         : field().getNeihgborCellNotEmptyByCoords(point);
+    return boosterId_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
+                                                     : field().getNeihgborCellNotEmptyByCoords(point);
 }
 
 // Moves the cursor to this cell. If `cell` is null, moves it to its first cell, near the middle of the top row.
@@ -178,7 +178,7 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
 void BoosterCursor::helpDuringLesson() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
+    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
     // The first time, explain the button that uses the booster.
@@ -204,7 +204,7 @@ void BoosterCursor::glideToCell() {
     glideTarget_ = chosenCell_;
 
     // The locust clears a whole row, so its cursor moves to the start of the row.
-    const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+    const bool isLocust = boosterId_ == ShopListItems::BOOST_LOCUST;
     const rt::Point to = isLocust ? BoosterLocust::startOfRow(*chosenCell_) : pointInBoosterLayer(*chosenCell_);
 
     // Stop the previous movement, and start the new one.

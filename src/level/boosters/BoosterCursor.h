@@ -31,7 +31,7 @@ private:
     void onShown();
     void onResize();
 
-    const int boosterNumber_;
+    const int boosterId_;
     const std::string atlas_;
     const double framesPerSecond_;
     BubbleCell* chosenCell_ = nullptr;

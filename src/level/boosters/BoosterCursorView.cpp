@@ -11,16 +11,16 @@ namespace {
 constexpr double locustOffsetUp = 20, locustScale = 0.8;
 constexpr double glideSeconds = 0.2;
 
-// The figure that makeFigure() has created most recently.
-rt::Weak<SkelObject> latestFigure;
+// The figure that makeCursorAnimation() has created most recently.
+rt::Weak<SkelObject> latestCursorAnimation;
 } // namespace
 
-BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
+BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterId_(booster.numericId()) {}
 
 // Called when the player selects a booster, a tool that they use on a cell. Two boosters have an animated figure as their cursor:
 // the magic wand and the locust. Creates this figure. Returns null for all other boosters. `locustAhead`: moves the locust to the
 // right by this many pixels.
-rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
+rt::SpritePtr BoosterCursorView::makeCursorAnimation(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
     if (booster == ShopListItems::BOOST_PICK) { // the "pick" looks like a magic wand
         figure = rt::make<SkelWand>();
@@ -32,8 +32,8 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     }
 
     // Remember the figure. When the player uses the booster, animateFromCursor() lets the booster's animation begin at the place
-    // of this figure. `latestFigure` becomes null by itself when the figure is destroyed.
-    latestFigure = rt::Weak(figure.get());
+    // of this figure. `latestCursorAnimation` becomes null by itself when the figure is destroyed.
+    latestCursorAnimation = rt::Weak(figure.get());
 
     // Let the figure appear. Then it moves a little while it waits.
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
@@ -45,19 +45,19 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
 }
 
 void BoosterCursorView::animateFromCursor(SkelObject& actor) {
-    if (!latestFigure || !latestFigure->isOnStage()) return;
+    if (!latestCursorAnimation || !latestCursorAnimation->isOnStage()) return;
     const rt::Point endPosition = actor.position();
     const double endScale = actor.scaleX();
-    actor.setMatrix(latestFigure->matrixTo(*actor.parent())); // places the actor exactly over the cursor's figure
+    actor.setMatrix(latestCursorAnimation->matrixTo(*actor.parent())); // places the actor exactly over the cursor's figure
     rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(endPosition.x, endPosition.y).scaleTo(endScale);
 }
 
 void BoosterCursorView::onCreated() {
     setTouchable(false);
-    const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::shortToLongSideRatio());
+    const rt::SpritePtr figure = makeCursorAnimation(boosterId_, LOCUST_OFFSET_X * Dim::shortToLongSideRatio());
     if (!figure) return;
     add(figure);
-    figure->setScale(Dim::shortToLongSideRatio() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    figure->setScale(Dim::shortToLongSideRatio() * (boosterId_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
 }
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ public:
 
     // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
     // the right by `locustAhead` pixels.
-    static rt::SpritePtr makeFigure(int booster, double locustAhead = LOCUST_OFFSET_X);
+    static rt::SpritePtr makeCursorAnimation(int booster, double locustAhead = LOCUST_OFFSET_X);
     // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
     static void animateFromCursor(SkelObject& actor);
 
@@ -26,7 +26,7 @@ protected:
     void onCreated() override;
 
 private:
-    const int boosterNumber_;
+    const int boosterId_;
 };
 
 } // namespace hollyfen

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 
-struct PlayingBoosters : LevelPart {
+struct RunningBoosterAnimations : LevelPart {
     int count = 0;
 };
 
@@ -22,13 +22,13 @@ rt::Sprite& boosterLayer() { return Root3d::instance ? Root3d::instance->gameCon
 rt::Point pointInBoosterLayer(rt::Point inField) { return BubbleField::getInstance()->convertPoint(inField, boosterLayer()); }
 rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLayer(cell.getCenterPoint()); }
 
-bool BoosterEffect::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
+bool BoosterEffect::boosterPlay() { return levelPart<RunningBoosterAnimations>().count > 0; }
 
 // Must be called when the animation of a booster begins. The player cannot leave the level until endPlay() is called.
 void BoosterEffect::beginPlay() {
     // Count the animations that are running in this level. boosterPlay() returns true while there are any. Count this animation
     // only once, even if this function is called again.
-    if (!isPlaying_) ++levelPart<PlayingBoosters>().count;
+    if (!isPlaying_) ++levelPart<RunningBoosterAnimations>().count;
     isPlaying_ = true;
 
     // Stop the countdown of a timed level. If it has already stopped, this call does nothing.
@@ -36,7 +36,7 @@ void BoosterEffect::beginPlay() {
 }
 
 void BoosterEffect::endPlay() {
-    if (isPlaying_) --levelPart<PlayingBoosters>().count;
+    if (isPlaying_) --levelPart<RunningBoosterAnimations>().count;
     isPlaying_ = false;
     BubbleMain::getInstance()->pauseTimeForHelper(false); // the countdown usually continues at the player's next touch
 }
@@ -46,7 +46,7 @@ void BoosterEffect::keepScreenFromRotating() {
     Dim::autoOrient = false;
 }
 
-void BoosterEffect::beforeRelease() {
+void BoosterEffect::onShutDown() {
     if (keepsScreenFromRotating_) Dim::autoOrient = true;
 }
 

@@ -18,11 +18,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double grabFrameRate = 15;
+constexpr double handFrameRate = 15;
 constexpr int holdingFrame = 15;
 constexpr double growBackSeconds = 0.5, glideSeconds = 0.4;
 constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
-constexpr double carriedScale = 1.1, superScale = 1.2, leftBehindAlpha = 0.5;
+constexpr double carriedScale = 1.1, superScale = 1.2, originalPieceAlpha = 0.5;
 constexpr double shrinkSeconds = 0.3, growSeconds = 0.2, settleSeconds = 0.1; // the steps of lifting a piece
 constexpr double pulseScale = 1.1, pulseSeconds = 0.8;
 
@@ -36,7 +36,7 @@ rt::Clock& levelClock() { return BubbleMain::levelClock(); }
 // same. The hand carries the copy, while the piece itself stays in its cell.
 BallPtr copyPiece(const BaseBall& piece) {
     // Create a piece of the same kind. The code combines the type, for example tomato, and the subtype, for example bomb.
-    const int pieceCode = BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode;
+    const int pieceCode = BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode;
     const BallPtr copy = BallCreator::createBall(pieceCode);
 
     // Copy everything else that the player sees: the number on a cherry bomb, the cracks of a box, and the badge with the piece's
@@ -80,12 +80,12 @@ void BoosterHand::grab() {
     isBusy_ = true; // the booster ignores taps until finishGrab() is called
 
     // Create a container over the cell. It contains the hand, and later also the piece.
-    holder_ = boosterLayer().add(rt::make<rt::Sprite>());
-    holder_->setTouchable(false);
-    holder_->setPosition(pointInBoosterLayer(*firstCell_).x, pointInBoosterLayer(*firstCell_).y);
+    handContainer_ = boosterLayer().add(rt::make<rt::Sprite>());
+    handContainer_->setTouchable(false);
+    handContainer_->setPosition(pointInBoosterLayer(*firstCell_).x, pointInBoosterLayer(*firstCell_).y);
 
     // Create the hand, and let it close once.
-    hand_ = holder_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), grabFrameRate));
+    hand_ = handContainer_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), handFrameRate));
     hand_->setPivot(hand_->width() / 3 - 5, hand_->height() / 3); // this point near the fingers is over the middle of the cell
     hand_->setScale(SCALE_BOOSTER);
     hand_->setLoop(false);
@@ -112,7 +112,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
 
     // Put a copy of the piece behind the hand, and hide the piece itself for a moment.
     pieceCopy_ = copyPiece(*piece);
-    holder_->addAt(pieceCopy_, 0);
+    handContainer_->addAt(pieceCopy_, 0);
     if (const auto box = std::dynamic_pointer_cast<BoxBall>(pieceCopy_)) box->redraw(); // shows the cracks of the box
     pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);                   // it scales and rotates around its middle
     piece->setAlpha(0);
@@ -130,10 +130,10 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
             scaleCopy(SCALE_BALL_UP, growSeconds).onComplete(this, [this, piece, scaleCopy] {
                 scaleCopy(carriedScale, settleSeconds).onComplete(this, [this, piece] {
                     // The hand now holds the copy. Show the piece in its cell again, but half transparent.
-                    piece->setAlpha(leftBehindAlpha);
+                    piece->setAlpha(originalPieceAlpha);
 
                     // From now on, the hand with the copy slowly grows and shrinks again and again.
-                    rt::Tween& pulse = levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad);
+                    rt::Tween& pulse = levelClock().tween(handContainer_.get(), pulseSeconds, rt::Ease::InQuad);
                     pulse.scaleTo(pulseScale).repeatForever().alternateDirection();
                 });
             });
@@ -166,7 +166,7 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
     const rt::Point to = cell ? pointInBoosterLayer(*cell) : event.touch.positionIn(boosterLayer());
     levelClock().remove(glideTween_); // stops the previous movement
     glideTween_ =
-        levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+        levelClock().tween(handContainer_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
 
 // The booster "hand" swaps the pieces of two cells. Called when the player has chosen both cells. Lets the hand disappear over
@@ -177,7 +177,7 @@ void BoosterHand::applyToCell(BubbleCell*) {
 
     // Put the hand over the second cell, in front of everything else.
     levelClock().remove(glideTween_); // the hand may still be on its way
-    holder_->setPosition(pointInBoosterLayer(*secondCell_).x, pointInBoosterLayer(*secondCell_).y);
+    handContainer_->setPosition(pointInBoosterLayer(*secondCell_).x, pointInBoosterLayer(*secondCell_).y);
     upCursor(); // "up" means "to the front"
 
     // Let the hand shrink and fade. Then finish() sends the event COMPLETE, for which BubbleField waits.
@@ -190,13 +190,13 @@ void BoosterHand::applyToCell(BubbleCell*) {
 rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyBooster>().booster; }
 
 void BoosterHand::upCursor() {
-    if (holder_) boosterLayer().add(holder_);
+    if (handContainer_) boosterLayer().add(handContainer_);
 }
 
-void BoosterHand::beforeRelease() {
+void BoosterHand::onShutDown() {
     Log::add("BoosterHand.clean ");
-    SeveralStepBooster::beforeRelease();
-    if (holder_) holder_->dispose();
+    SeveralStepBooster::onShutDown();
+    if (handContainer_) handContainer_->dispose();
     if (!BubbleField::getInstance()) return; // the level has ended, so the cells no longer exist
     for (const BubbleCell* const cell : {firstCell_, secondCell_})
         if (cell && cell->ball()) cell->ball()->setAlpha(1); // liftPiece() has made the piece transparent

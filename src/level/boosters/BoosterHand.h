@@ -21,10 +21,10 @@ public:
     void chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) override;
     void applyToCell(BubbleCell* target) override; // ignores `target` and uses secondCell()
     void upCursor() override;
-    void cancel() override { stopAndRelease(); }
+    void cancel() override { shutDown(); }
 
 protected:
-    void beforeRelease() override;
+    void onShutDown() override;
 
 private:
     void grab();
@@ -34,7 +34,7 @@ private:
 
     BubbleCell *firstCell_ = nullptr, *secondCell_ = nullptr;
     const BubbleCell* cellUnderFinger_ = nullptr;
-    rt::SpritePtr holder_; // contains the hand and the copy of the piece
+    rt::SpritePtr handContainer_; // contains the hand and the copy of the piece
     std::shared_ptr<rt::FrameClip> hand_;
     std::shared_ptr<rt::Tween> glideTween_;
     BallPtr pieceCopy_;

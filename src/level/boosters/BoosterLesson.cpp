@@ -40,7 +40,7 @@ const BoosterLesson lessons[] = {
      .hasSeveralTargets = false,
      .wasShownKey = "pickInGameHintWasShown",
      .wasShown = HelperHF::pickInGameHintWasShown,
-     .isCursorInRightPosition = HelperHF::pickIsInRightPosition},
+     .isCursorInPlace = HelperHF::pickIsInRightPosition},
     {.level = 5,
      .booster = ShopListItems::BOOST_LOCUST,
      .cursorStart = {leftEdge, lessonRowCentre},
@@ -49,7 +49,7 @@ const BoosterLesson lessons[] = {
      .hasSeveralTargets = false, // the locust clears the whole row
      .wasShownKey = "locustInGameHintWasShown",
      .wasShown = HelperHF::locustInGameHintWasShown,
-     .isCursorInRightPosition = HelperHF::locustIsInRightPosition},
+     .isCursorInPlace = HelperHF::locustIsInRightPosition},
     {.level = 9,
      .booster = ShopListItems::BOOST_CAT,
      .cursorStart = {leftEdge, lessonRowCentre},
@@ -58,7 +58,7 @@ const BoosterLesson lessons[] = {
      .hasSeveralTargets = true,
      .wasShownKey = "catInGameHintWasShown",
      .wasShown = HelperHF::catInGameHintWasShown,
-     .isCursorInRightPosition = HelperHF::catIsInRightPosition},
+     .isCursorInPlace = HelperHF::catIsInRightPosition},
 };
 
 } // namespace

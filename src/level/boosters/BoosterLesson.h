@@ -16,10 +16,10 @@ struct BoosterLesson {
     const char* wasShownKey;                       // the key under which `wasShown` is saved
     // These two references refer to variables of the tutorial class HelperHF. So they can change, although the lessons are
     // constants.
-    bool &wasShown, &isCursorInRightPosition;
+    bool &wasShown, &isCursorInPlace;
 
     void markAsShown() const;
-    void keepCursorInPlace() const { isCursorInRightPosition = true; }
+    void keepCursorInPlace() const { isCursorInPlace = true; }
     static const BoosterLesson* ofLevel(int level); // null if the tutorial teaches no booster in this level
 };
 

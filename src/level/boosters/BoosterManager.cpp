@@ -35,12 +35,12 @@ constexpr int noBooster = -1;
 // Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
 int lastUsedBooster = noBooster;
 // While this timer runs, the use of a booster is not reported again, because the server may still answer the first report.
-std::shared_ptr<rt::DelayedCall> reportPauseTimer;
+std::shared_ptr<rt::DelayedCall> answerWaitTimer;
 
 // A clearer name for this flag. It is true until the server has confirmed the last use of a booster.
 bool& isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
 
-OwnedCallback<bool> updateDoneCallback() {
+OwnedCallback<bool> makeUpdateDoneCallback() {
     return [](bool) { BoosterManager::onUpdateDone(); };
 }
 
@@ -56,8 +56,8 @@ public:
     int useCount = 0;
 
 private:
-    void usePlusOne();
-    void useFiveMoves();
+    void usePlusOneBooster();
+    void useFiveMovesBooster();
     void useOrSelect(const ShopListItems::Item& booster);
     void selectBooster();
     void listenToTouches();
@@ -115,17 +115,17 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
 
     selectedBooster_ = booster;
     switch (booster->numericId()) {
-    case ShopListItems::BOOST_PLUS_1: return usePlusOne();
-    case ShopListItems::FIVE_MOVES: return useFiveMoves();
+    case ShopListItems::BOOST_PLUS_1: return usePlusOneBooster();
+    case ShopListItems::FIVE_MOVES: return useFiveMovesBooster();
     default: return selectBooster(); // waits until the player taps a cell
     }
 }
 
 // Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
 // of them then counts as one piece more.
-void BoosterSelection::usePlusOne() {
+void BoosterSelection::usePlusOneBooster() {
     // If there are no such pieces, show a message. The player keeps the booster.
-    const bool hasSuitablePieces = BoosterUse::checkPiecesForPlusOne(); // also shows the message
+    const bool hasSuitablePieces = BoosterUse::checkAnyPieceCanGainValue(); // also shows the message
     if (!hasSuitablePieces) {
         selectedBooster_ = nullptr;
         return;
@@ -139,13 +139,13 @@ void BoosterSelection::usePlusOne() {
 }
 
 // Called when the player has tapped the booster "five moves". Gives them five more moves.
-void BoosterSelection::useFiveMoves() {
+void BoosterSelection::useFiveMovesBooster() {
     if (mustBuy_) return selectBooster(); // the player does not own the booster yet; the next tap on the field buys it
 
     const int boosterNumber = selectedBooster_->numericId();
     BoosterUse::giveFiveMoves();
     selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
-    Connection::updateBooster(boosterNumber, updateDoneCallback());
+    Connection::updateBooster(boosterNumber, makeUpdateDoneCallback());
 }
 
 // Called when the player has tapped a booster that is used on a cell. Shows the booster as a cursor over the field, and waits
@@ -270,7 +270,7 @@ void BoosterSelection::useBoosterComplete() {
     deselectBooster();
     isLastUseUnconfirmed = true; // must be set before the request is sent, because the response may come immediately
     BoosterManager::startTimerWait();
-    Connection::updateBooster(lastUsedBooster, updateDoneCallback());
+    Connection::updateBooster(lastUsedBooster, makeUpdateDoneCallback());
 }
 
 // Called when the player has used the selected booster, or no longer wants to use it. Removes everything that selectBooster() has
@@ -302,8 +302,8 @@ void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
 
     // In the first five seconds after the use, the answer to the first report may still come. It also leads to onUpdateDone(), so
-    // there is nothing to do here. `reportPauseTimer` only exists during these five seconds.
-    const bool mayAnswerStillCome = reportPauseTimer != nullptr;
+    // there is nothing to do here. `answerWaitTimer` only exists during these five seconds.
+    const bool mayAnswerStillCome = answerWaitTimer != nullptr;
     if (mayAnswerStillCome) return;
 
     // Report the use again. If there is no use to report, let the player use boosters now.
@@ -318,13 +318,13 @@ void BoosterManager::refreshLastUseBooster() {
 
 void BoosterManager::startTimerWait() {
     Log::add("BoosterManager.startTimerWait");
-    rt::clock().remove(reportPauseTimer);
-    reportPauseTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
+    rt::clock().remove(answerWaitTimer);
+    answerWaitTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
 }
 
 void BoosterManager::completeTimerWait() {
     Log::add("BoosterManager.completeTimerWait");
-    rt::clock().remove(std::exchange(reportPauseTimer, nullptr));
+    rt::clock().remove(std::exchange(answerWaitTimer, nullptr));
 }
 
 void BoosterManager::onUpdateDone() {

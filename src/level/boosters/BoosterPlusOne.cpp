@@ -46,7 +46,7 @@ rt::Bitmap drawDarkOverlay() {
 // - One raindrop after another falls on a piece, and raises the value of this piece.
 // - After the last raindrop, the tambourine disappears. Then finish() ends the booster, and the player can continue.
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
-    if (pieces.empty()) return stopAndRelease(); // ends this booster
+    if (pieces.empty()) return shutDown(); // ends this booster
     Log::add("BoosterPlusOne.applyBooster");
     BubbleLog::write("event booster {} on {} pieces", ShopListItems::BOOST_PLUS_1, pieces.size());
     BubbleField& field = *BubbleField::getInstance();
@@ -69,11 +69,11 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
 
     // In about half a second, let the rain begin.
-    rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { startRain(); });
+    rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { letRaindropsFall(); });
 }
 
 // Lets one raindrop after another fall.
-void BoosterPlusOne::startRain() {
+void BoosterPlusOne::letRaindropsFall() {
     const int dropCount = int(waitingPieces_.size());
     rt::clock().everySeconds(
         rainSeconds / dropCount, this, [this] { raiseValueOfNextPiece(); }, dropCount);
@@ -112,9 +112,9 @@ void BoosterPlusOne::beatTambourine() {
         tambourine_->playState(SkelObject::ACTION, callUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
 }
 
-// The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). startRain() has started a timer, which calls this
-// function once for each of them. A raindrop falls on the next piece. The piece then counts as one piece more when the player
-// collects it.
+// The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). letRaindropsFall() has started a timer, which calls
+// this function once for each of them. A raindrop falls on the next piece. The piece then counts as one piece more when the
+// player collects it.
 void BoosterPlusOne::raiseValueOfNextPiece() {
     const BallPtr piece = std::move(waitingPieces_.front());
     waitingPieces_.pop_front();
@@ -152,7 +152,7 @@ void BoosterPlusOne::finish() {
     endPlay();
     BubbleMain::getInstance()->startCountdown();
 
-    stopAndRelease(); // ends this object's timers; the object itself exists until the end of the game step
+    shutDown(); // ends this object's timers; the object itself exists until the end of the game step
     BubbleField::getInstance()->unlockField(); // the player can make the next move
 }
 

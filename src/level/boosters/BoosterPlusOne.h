@@ -19,7 +19,7 @@ public:
 
 private:
     void darkenField();
-    void startRain();
+    void letRaindropsFall();
     void beatTambourine();
     void raiseValueOfNextPiece();
     void finish();

@@ -13,7 +13,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int fiveMoves = 5;
+constexpr int extraMoveCount = 5;
 }
 
 bool BoosterUse::isFieldReady() {
@@ -21,9 +21,9 @@ bool BoosterUse::isFieldReady() {
     return field && field->isEnableMove() && !BubbleMain::getInstance()->isPaused();
 }
 
-bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.unlockLevel(); }
+bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.requiredLevel(); }
 
-bool BoosterUse::checkPiecesForPlusOne() {
+bool BoosterUse::checkAnyPieceCanGainValue() {
     if (!BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue().empty()) return true;
     CustomPopup::getInstance().showMessage(LangManager::get("hint_no_use_boost"));
     return false;
@@ -37,7 +37,7 @@ void BoosterUse::applyPlusOneBooster() {
 
 void BoosterUse::giveFiveMoves() {
     SoundManager::playSound(MSound::BOOSTER_MOVES);
-    BubbleMain::getInstance()->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(fiveMoves)));
+    BubbleMain::getInstance()->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(extraMoveCount)));
 }
 
 void BoosterUse::hideTutorialGuide() {

@@ -10,7 +10,7 @@ struct BoosterUse {
     static bool canUse(const Booster& item); // true if the field is ready and the player has unlocked this booster
     // Returns true if there is at least one piece whose value the "plus one" booster can raise. If not, shows a message to the
     // player.
-    static bool checkPiecesForPlusOne();
+    static bool checkAnyPieceCanGainValue();
     // applyPlusOneBooster() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do
     // that.
     static void applyPlusOneBooster();

@@ -16,9 +16,9 @@ public:
 
 protected:
     void finish() {
-        sendComplete();
+        reportCompletion();
         endPlay();
-        stopAndRelease();
+        shutDown();
     }
 
 private:

@@ -10,11 +10,12 @@ class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";
 
-    SkelCat() : SkelObject(figure) {}
-    static void parseData() { preparseData(figure.skeleton); }
+    SkelCat() : SkelObject(animatedFigure) {}
+    static void parseData() { preparseData(animatedFigure.skeleton); }
 
 private:
-    static constexpr Figure figure{"SkelCat_SkeletonJSONData", "TB_FX_BUSTER_CAT", Root3dAsset::ATLAS_BOOSTER_CAT_NEW, 0.5};
+    static constexpr Figure animatedFigure{"SkelCat_SkeletonJSONData", "TB_FX_BUSTER_CAT", Root3dAsset::ATLAS_BOOSTER_CAT_NEW,
+                                           0.5};
 };
 
 } // namespace hollyfen

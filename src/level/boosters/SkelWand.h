@@ -8,11 +8,11 @@ namespace hollyfen {
 // The animated magic wand, which strikes a cell.
 class SkelWand : public SkelObject {
 public:
-    SkelWand() : SkelObject(figure) {}
-    static void parseData() { preparseData(figure.skeleton); }
+    SkelWand() : SkelObject(animatedFigure) {}
+    static void parseData() { preparseData(animatedFigure.skeleton); }
 
 private:
-    static constexpr Figure figure{"SkelWand_SkeletonJSONData", "TB_FX_MAGIC_WAND", Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+    static constexpr Figure animatedFigure{"SkelWand_SkeletonJSONData", "TB_FX_MAGIC_WAND", Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
 };
 
 } // namespace hollyfen

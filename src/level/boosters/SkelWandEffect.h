@@ -8,12 +8,12 @@ namespace hollyfen {
 // An animation of the lights that the magic wand leaves behind.
 class SkelWandEffect : public SkelObject {
 public:
-    SkelWandEffect() : SkelObject(figure) {}
-    static void parseData() { preparseData(figure.skeleton); }
+    SkelWandEffect() : SkelObject(animatedFigure) {}
+    static void parseData() { preparseData(animatedFigure.skeleton); }
 
 private:
-    static constexpr Figure figure{"SkelWandEffect_SkeletonJSONData", "TB_FX_MAGIC_WIND_ITEM_LIGHTS",
-                                   Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+    static constexpr Figure animatedFigure{"SkelWandEffect_SkeletonJSONData", "TB_FX_MAGIC_WIND_ITEM_LIGHTS",
+                                           Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
 };
 
 } // namespace hollyfen

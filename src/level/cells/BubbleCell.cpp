@@ -33,20 +33,20 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int thawReportDelay = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
+constexpr int snowMeltMilliseconds = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
 // The sounds of a mushroom that grows. The first sound belongs to CellType::MUSHROOM_1.
 constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGRADE_MUSHROOM_V2, MSound::UPGRADE_MUSHROOM_V3,
                                           MSound::MUSHROOM_INFECTION};
 
 // The image that flies to the counter of a level target when an overlay or glass has been cleared.
-struct CollectedImage {
-    int target;
+struct CollectedItemImage {
+    int itemCode;
     const char* atlas;
     const char* picture;
     const char* sound;
 };
-constexpr CollectedImage collectedImages[] = {
+constexpr CollectedItemImage collectedItemImages[] = {
     {CellTarget::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
     {CellTarget::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
     {CellTarget::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
@@ -84,14 +84,14 @@ void BubbleCell::setSnowLevel(int level) {
 
     // The first snow puts out the fuse of a cherry bomb.
     CherryBombBall* const bomb = cherryBombIn(ball_); // null if the cell contains no cherry bomb
-    if (snowLevel_ == 0 && bomb) bomb->extinguish();
+    if (snowLevel_ == 0 && bomb) bomb->extinguishFuse();
 
     snowLevel_ = level;
 
     // When all snow has melted, the fuse burns again. The piece may also get a bonus.
     if (snowLevel_ == 0) {
         giveThawBonus();
-        if (bomb) bomb->ignite();
+        if (bomb) bomb->lightFuse();
     }
 
     updateView(); // draws the new snow
@@ -184,7 +184,7 @@ void BubbleCell::updateGroundType() {
     const GroundCode& ground = *GroundCode::find(ground_);
     if (!ground.glassStage) return;
     if (isGlassFull() && isLevelTarget(ground.targetCode)) collectItem(ground.targetCode);
-    changeGroundType(ground.nextCode);
+    changeGroundType(ground.nextStageCode);
 }
 
 void BubbleCell::changeCellType(int code) {
@@ -203,7 +203,7 @@ void BubbleCell::updateView() {
 // An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match, a bomb or a booster
 // hits the overlay. Changes it to its next stage. After its last stage, the overlay disappears.
 void BubbleCell::upgradeCellType() {
-    const int nextStage = OverlayCode::find(overlay_)->nextCode;
+    const int nextStage = OverlayCode::find(overlay_)->nextStageCode;
     if (nextStage == overlay_) return; // hits do not change this cell, for example because it has no overlay
     const bool disappears = nextStage == CellType::BLANK;
 
@@ -307,7 +307,7 @@ void BubbleCell::playCloudChange(int stage) {
 // picture of the item fly to the counter at the edge of the screen. `code` is the code of the item, see CellTarget.
 void BubbleCell::collectItem(int code) {
     // Find the picture and the sound of this item.
-    const CollectedImage& image = *std::ranges::find(collectedImages, code, &CollectedImage::target);
+    const CollectedItemImage& image = *std::ranges::find(collectedItemImages, code, &CollectedItemImage::itemCode);
     SoundManager::addPostSound(image.sound);
 
     // Show the picture in the middle of the cell.
@@ -363,7 +363,7 @@ void BubbleCell::collectElementLater(int delay) {
 }
 
 void BubbleCell::reportCollected() {
-    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(BubbleField::getInstance()->ref(), pos(), ball_,
+    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(BubbleField::getInstance()->weakRef(), pos(), ball_,
                                                                     BubbleAction::COLLECT, "collectElement : " + toString()));
 }
 
@@ -384,7 +384,7 @@ void BubbleCell::applySnowball(int level) {
 
 void BubbleCell::meltSnow() {
     setSnowLevel(std::max(0, snowLevel_ - 1));
-    rt::timers().afterMilliseconds(thawReportDelay, this, [this] {
+    rt::timers().afterMilliseconds(snowMeltMilliseconds, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });
 }

@@ -27,7 +27,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictur
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
 constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
-constexpr double changeFrameRate = 15;
+constexpr double overlayFrameRate = 15;
 constexpr double flyingLeavesFrameRate = 24;
 constexpr const char* flyingLeavesFramePrefix = "L-Bomb/leaves"; // in these frames, the leaves fly to the right
 
@@ -62,7 +62,7 @@ constexpr int fadingOverlays[] = {CellType::FLOWER_3,        CellType::FLOWER_RE
 rt::DisplayPtr makeClip(int overlay) {
     const auto look = std::ranges::find(overlayPictures, overlay, &OverlayPictures::overlay);
     if (look == std::end(overlayPictures)) return nullptr;
-    const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), changeFrameRate);
+    const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), overlayFrameRate);
     clip->setLoop(false);
     if (look->isAnimated) rt::clock().add(*clip);
     return clip;

@@ -29,7 +29,7 @@ constexpr double fadeSeconds = 1, maxDelaySeconds = 10, maxAlpha = 0.5;
 } // namespace
 
 void GlassGround::onCreated() {
-    const Look& look = looks[stage_ - 1];
+    const Look& look = looks[crackStage_ - 1];
     setPosition(glassX, look.y);
     setScale(look.scale);
     add(rt::make<rt::Picture>(pictures.texture("glass_1/glass_10")));

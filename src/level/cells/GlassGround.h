@@ -8,7 +8,7 @@ namespace hollyfen {
 // Shows the glass plate on a cell. The glass is whole in stage 1 and has more cracks in each stage up to 4.
 class GlassGround : public rt::Sprite {
 public:
-    explicit GlassGround(int stage) : stage_(stage) {} // `stage`: 1 (whole glass) to 4 (most cracks)
+    explicit GlassGround(int stage) : crackStage_(stage) {} // `stage`: 1 (whole glass) to 4 (most cracks)
 
 protected:
     void onCreated() override;
@@ -16,7 +16,7 @@ protected:
 private:
     void shimmer(rt::DisplayObject& top);
 
-    const int stage_;
+    const int crackStage_;
 };
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 constexpr rt::Point cellCentre{FieldMeasures::CELL_SIZE / 2.0, FieldMeasures::CELL_SIZE / 2.0};
-constexpr double changeSeconds = 0.2, grownScale = 1.5, iconScale = 0.5;
+constexpr double crossfadeSeconds = 0.2, grownScale = 1.5, iconScale = 0.5;
 
 } // namespace
 
@@ -36,8 +36,8 @@ void SpiderWebCell::collect(int delay) {
     // Fade in the icon. At the same time, the web grows and fades out.
     const auto icon = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), cellCentre, iconScale));
     icon->setAlpha(0);
-    rt::clock().tween(icon.get(), changeSeconds).alphaTo(1);
-    rt::clock().tween(web_.get(), changeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());
+    rt::clock().tween(icon.get(), crossfadeSeconds).alphaTo(1);
+    rt::clock().tween(web_.get(), crossfadeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());
 
     // Let this object, which contains the icon, fly to the counter. When it arrives, count the web.
     levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::WEB),

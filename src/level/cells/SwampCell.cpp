@@ -27,7 +27,7 @@ constexpr ReedLayer reedLayers[] = {
 };
 
 constexpr double cellSize = FieldMeasures::CELL_SIZE, bushScale = 0.75;
-constexpr double removeSeconds = 0.5, removeScale = 1.5;
+constexpr double removalSeconds = 0.5, removalScale = 1.5;
 
 // Lets a layer of reeds sway from side to side forever. A swamp cell has three layers, and `layer` says how far and how fast each
 // of them sways.
@@ -75,8 +75,8 @@ void SwampCell::collect() {
 // Called when the swamp in this cell was removed. The reeds grow, fade out and disappear. Then calls `complete`.
 void SwampCell::playRemove(std::function<void()> complete) {
     rt::clock()
-        .tween(this, removeSeconds, rt::Ease::OutQuad)
-        .scaleTo(removeScale * scaleX())
+        .tween(this, removalSeconds, rt::Ease::OutQuad)
+        .scaleTo(removalScale * scaleX())
         .alphaTo(0)
         .onComplete([this, complete = std::move(complete)] {
             dispose();

@@ -51,7 +51,7 @@ void startPulsing(rt::Picture& icon) {
         .alternateDirection();
 }
 
-const WallPostImageType* postPictureOf(const Booster& item) {
+const WallPostImageType* pictureForPost(const Booster& item) {
     const auto found = std::ranges::find(postPictures, item.name(), &PostPicture::item);
     return found == std::end(postPictures) ? &WallPostImageType::OPEN_BOOSTER_CAT : found->picture;
 }
@@ -85,9 +85,9 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 void BoosterUnlockedDialog::fillLayout() {
     addMagicRays(); // light rays behind the content
     if (booster_)
-        fillWithBooster();
+        describeUnlockedBooster();
     else
-        fillWithGifts();
+        describeGifts();
 
     // The button tells the player's friends about the booster, or only closes the window.
     if (hasShareButton_)
@@ -98,7 +98,7 @@ void BoosterUnlockedDialog::fillLayout() {
 
 // Shows the booster that the player has just unlocked by reaching a new level. An amulet is a booster that works for some days or
 // forever.
-void BoosterUnlockedDialog::fillWithBooster() {
+void BoosterUnlockedDialog::describeUnlockedBooster() {
     // Write the name of the booster and what it does.
     setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
     setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
@@ -118,7 +118,7 @@ void BoosterUnlockedDialog::fillWithBooster() {
     if (icon) startPulsing(*icon);
 }
 
-void BoosterUnlockedDialog::fillWithGifts() {
+void BoosterUnlockedDialog::describeGifts() {
     const GiftWording words = GiftWording::of(gifts_);
     setTextOf("header", LangManager::get("gift_title"));
     setTextOf("booster_name_text", words.name);
@@ -141,7 +141,7 @@ void BoosterUnlockedDialog::onShare() {
     if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "ok_button")) return;
     const std::string message = LangManager::get(byGender("posting_i_open_man", "posting_i_open_woman")) + " " +
                                 LangManager::get(isAmulet() ? "posting_amulet_explore" : "posting_common_explore");
-    SocialButtons::post(*this, {message, postPictureOf(*booster_), "boosterUnlock"});
+    SocialButtons::post(*this, {message, pictureForPost(*booster_), "boosterUnlock"});
 }
 
 void BoosterUnlockedDialog::onCloseTriggeredHandler() {

@@ -26,8 +26,8 @@ protected:
 private:
     static BoosterUnlockedDialog& newWindow() { return isOpen() ? createAnother() : getInstance(); }
     bool isAmulet() const;
-    void fillWithBooster();
-    void fillWithGifts();
+    void describeUnlockedBooster();
+    void describeGifts();
     void onShare();
 
     std::shared_ptr<Booster> booster_; // null if the dialog shows gifts

@@ -15,15 +15,15 @@
 
 namespace hollyfen {
 
-void LastChanceDialog::open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item) {
-    endCode_ = endCode;
+void LastChanceDialog::offerItem(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item) {
+    outcome_ = endCode;
     game_ = std::move(record);
     item_ = std::move(item);
     show();
 }
 
 bool LastChanceDialog::isTimed() const { return game_->type == Game::ON_TIME; }
-bool LastChanceDialog::wasLostToCherryBomb() const { return endCode_ == BubbleMain::END_GAME_CHERRY_BOOM; }
+bool LastChanceDialog::wasLostToCherryBomb() const { return outcome_ == BubbleMain::END_GAME_CHERRY_BOOM; }
 bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && BubbleField::getInstance()->hasCherryBomb(); }
 
 // -- the offer
@@ -41,17 +41,17 @@ bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
 }
 
 // `on`: true while the player is buying or using the item.
-void LastChanceDialog::setTakingItem(bool on) {
-    isTakingItem_ = on;
+void LastChanceDialog::setBuyingOrUsingItem(bool on) {
+    isBuyingOrUsingItem_ = on;
     updateBuyButton();
 }
 
 // Called when the player has lost a level and wants to continue it with an item that they own, for example "+5 moves".
 void LastChanceDialog::useItem() {
     // Ignore further taps until the server has answered.
-    if (isTakingItem_ || isClosingOrClosed()) return;
-    setTakingItem(true);
-    LevelLoadingPanel::getInstance().holdSpinner(); // shows a spinner until releaseSpinner() is called
+    if (isBuyingOrUsingItem_ || isClosingOrClosed()) return;
+    setBuyingOrUsingItem(true);
+    LevelLoadingPanel::getInstance().holdSpinnerOnScreen(); // shows a spinner until releaseSpinner() is called
 
     // When the server has answered, continue the level. Do this even if the server refuses, because the item has already been
     // removed from the player's save. The spinner must disappear even if this dialog no longer exists.
@@ -67,20 +67,20 @@ void LastChanceDialog::useItem() {
 // Called when the player has lost a level and wants to buy an item to continue it, for example "+5 moves".
 void LastChanceDialog::buyItem() {
     // Ignore further taps until the purchase has ended.
-    if (isTakingItem_ || isClosingOrClosed() || !item_) return;
-    setTakingItem(true);
+    if (isBuyingOrUsingItem_ || isClosingOrClosed() || !item_) return;
+    setBuyingOrUsingItem(true);
 
     // After the purchase, continue the level.
     const auto onBought = [this] {
         if (isClosingOrClosed()) return;
-        setTakingItem(false);
+        setBuyingOrUsingItem(false);
         onItemTaken();
     };
 
     // If the purchase fails, for example because the player has too little gold, the dialog stays open.
     const auto onFailed = [this] {
         if (isClosingOrClosed()) return;
-        setTakingItem(false);
+        setBuyingOrUsingItem(false);
         onPurchaseFailed();
     };
 
@@ -109,7 +109,7 @@ void LastChanceDialog::resumeLevel(const rt::Value& amount) {
 }
 
 void LastChanceDialog::onCloseTriggeredHandler() {
-    if (isTakingItem_ || isClosingOrClosed()) return;
+    if (isBuyingOrUsingItem_ || isClosingOrClosed()) return;
     OrvoStatWrapper::trackMissionFailed(game_->level, game_->getLvlCompletePercentForStat());
     Dialog::onCloseTriggeredHandler();
 }

@@ -11,7 +11,7 @@ class Game;
 // reports the lost level.
 class LastChanceDialog : public Dialog {
 protected:
-    void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
+    void offerItem(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
     bool isTimed() const;
     bool wasLostToCherryBomb() const;
     static bool hasCherryBomb();
@@ -20,7 +20,7 @@ protected:
     bool showUseOrBuyButton(const std::string& buyLabel = {});
     void buyItem();
     virtual void onItemTaken();       // called when the player has bought the item or used an item that they owned
-    virtual void updateBuyButton() {} // called when `isTakingItem_` has changed
+    virtual void updateBuyButton() {} // called when `isBuyingOrUsingItem_` has changed
     virtual void onPurchaseFailed() {}
     // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
     // `amount`.
@@ -28,14 +28,14 @@ protected:
     void onCloseTriggeredHandler() override;
 
     std::shared_ptr<Game> game_;
-    std::shared_ptr<Booster> item_; // null if the shop does not have the item
-    bool isTakingItem_ = false;     // true while the player is buying or using the item
+    std::shared_ptr<Booster> item_;    // null if the shop does not have the item
+    bool isBuyingOrUsingItem_ = false; // true while the player is buying or using the item
 
 private:
     void useItem();
-    void setTakingItem(bool on);
+    void setBuyingOrUsingItem(bool on);
 
-    int endCode_ = 0;
+    int outcome_ = 0;
 };
 
 } // namespace hollyfen

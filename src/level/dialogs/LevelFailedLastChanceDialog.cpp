@@ -25,12 +25,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr int giftsForHelper[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
+constexpr int giftsForAskedFriend[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
 constexpr double askPauseMilliseconds = 2000;
 // Name of the text field that asks for help against a cherry bomb. The translation "ask_friends" belongs to another text field.
-constexpr const char* cherryBombField = "ask_friends";
+constexpr const char* cherryBombTextName = "ask_friends";
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
@@ -43,11 +43,11 @@ void setButtonEnabled(rt::DisplayObject& button, bool on) {
 } // namespace
 
 // Disables the button "buy" while the player is already buying or using the extra moves.
-void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isTakingItem_); }
+void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isBuyingOrUsingItem_); }
 
 void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
     const int item = record->type == Game::ON_TIME ? ShopListItems::ADD_TIME : ShopListItems::FIVE_MOVES;
-    open(endCode, record, ShopListItems::getInstance().getBoosterById(item));
+    offerItem(endCode, record, ShopListItems::getInstance().getBoosterById(item));
 }
 
 std::string LevelFailedLastChanceDialog::headerText() const {
@@ -88,7 +88,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
     fillFriendPanel();
     fillPermissionPanel();
     const bool canAskFriends = isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS);
-    showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::Permission : SidePanel::Friend);
+    showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::FacebookPermission : SidePanel::AskFriend);
 }
 
 // -- side panel
@@ -106,8 +106,8 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     Container& panel = getChild<Container>("rightPanel");
 
     // If the level was lost to a cherry bomb, the panel shows a single text.
-    panel.setTextOf(cherryBombField, LangManager::get("ask_frend_help_cherry_boom"));
-    panel.getChild(cherryBombField).setVisible(wasLostToCherryBomb());
+    panel.setTextOf(cherryBombTextName, LangManager::get("ask_frend_help_cherry_boom"));
+    panel.getChild(cherryBombTextName).setVisible(wasLostToCherryBomb());
 
     // Otherwise, the panel shows three lines: "Ask your friends for", "+3 moves" and "It's free!".
     panel.setTextOf("ask_text_1", LangManager::get("ask_friends"));
@@ -116,7 +116,7 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"})
         panel.getChild(name).setVisible(!wasLostToCherryBomb());
 
-    panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
+    panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAskFriend(); });
 }
 
 // Shows one of the two panels beside the dialog. `kind` says which: the player can ask a friend for help, or can give the
@@ -125,8 +125,8 @@ void LevelFailedLastChanceDialog::showSidePanel(SidePanel kind) {
     // Show the panel and hide the other one. If there is no friend to ask, also hide the friend panel.
     friendToAsk_ = chooseFriend();
     Container& friendPanel = getChild<Container>("rightPanel");
-    friendPanel.setVisible(friendToAsk_ && kind == SidePanel::Friend);
-    getChild("permissionPanel").setVisible(kind == SidePanel::Permission);
+    friendPanel.setVisible(friendToAsk_ && kind == SidePanel::AskFriend);
+    getChild("permissionPanel").setVisible(kind == SidePanel::FacebookPermission);
 
     // Show the friend's photo on the friend panel. If this panel is hidden, this has no visible effect.
     if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
@@ -177,11 +177,11 @@ void LevelFailedLastChanceDialog::enableAskButton(bool on) {
 // -- asking a friend
 
 // Called when the player presses the button that asks a friend for extra moves or seconds.
-void LevelFailedLastChanceDialog::onAsk() {
+void LevelFailedLastChanceDialog::onAskFriend() {
     // After a tap, ignore the button for two seconds, so that the request is not sent twice.
-    const bool wasJustPressed = rt::gameMilliseconds() < nextAskTime_;
+    const bool wasJustPressed = rt::gameMilliseconds() < askButtonReadyTime_;
     if (!friendToAsk_ || isClosingOrClosed() || wasJustPressed || !NetworkChecker::getInstance().networkAvailable()) return;
-    nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
+    askButtonReadyTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
 
     // The social network calls one of these functions when the request was sent, has failed or was cancelled by the player.
     using Ids = SocApiNetwork::Ids;
@@ -203,7 +203,7 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     PellStatistics::trackRequest(Main::player.user_id, friendId);
 
     // Give the friend a random booster as a gift.
-    const int gift = giftsForHelper[rt::visualRandom().integerBelow(int(std::size(giftsForHelper)))];
+    const int gift = giftsForAskedFriend[rt::visualRandom().integerBelow(int(std::size(giftsForAskedFriend)))];
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
 
     // Give the player the extra moves or seconds as soon as the server has answered. The friend does not have to do anything.
@@ -218,47 +218,47 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
 // The player does not want to ask this friend, so suggests another friend.
 void LevelFailedLastChanceDialog::onRequestCancelled() {
     ++nextFriendIndex_;
-    nextAskTime_ = 0; // the player can press the button again immediately
-    showSidePanel(SidePanel::Friend);
+    askButtonReadyTime_ = 0; // the player can press the button again immediately
+    showSidePanel(SidePanel::AskFriend);
 }
 
 // The player has only one try: if the request could not be sent, closes the dialog, which ends the level as lost. But if the
 // player is just buying extra moves, the dialog must stay open until the purchase ends.
 void LevelFailedLastChanceDialog::onRequestFailed() {
     ++nextFriendIndex_;
-    const bool isBuyingMoves = isTakingItem_;
+    const bool isBuyingMoves = isBuyingOrUsingItem_;
     if (!isBuyingMoves) hide();
 }
 
 // Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or
 // onPurchaseFailed() gives the reward when the purchase ends.
 void LevelFailedLastChanceDialog::onHelpGranted() {
-    helpAmount_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
-    if (!isTakingItem_) resumeLevel(helpAmount_);
+    extraMovesOrSeconds_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
+    if (!isBuyingOrUsingItem_) resumeLevel(extraMovesOrSeconds_);
 }
 
-void LevelFailedLastChanceDialog::onItemTaken() { resumeLevel(item_->getCount() + helpAmount_); }
+void LevelFailedLastChanceDialog::onItemTaken() { resumeLevel(item_->getCount() + extraMovesOrSeconds_); }
 
 void LevelFailedLastChanceDialog::onPurchaseFailed() {
     ++nextFriendIndex_;
-    if (helpAmount_ > 0) resumeLevel(helpAmount_);
+    if (extraMovesOrSeconds_ > 0) resumeLevel(extraMovesOrSeconds_);
 }
 
 // -- Facebook's permissions
 
 void LevelFailedLastChanceDialog::onAllow() {
-    Permissions::getInstance().on(Permissions::PUBLISH_ACTIONS, this, &LevelFailedLastChanceDialog::onPublishGranted);
+    Permissions::getInstance().on(Permissions::PUBLISH_ACTIONS, this, &LevelFailedLastChanceDialog::onPublishPermissionGranted);
     if (PellSocApi::friendsLoader)
         PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &LevelFailedLastChanceDialog::onPermissionsChanged);
     Permissions::getInstance().updatePermission(fmt::format("{},{}", Permissions::USER_FRIENDS, Permissions::PUBLISH_ACTIONS));
 }
 
-void LevelFailedLastChanceDialog::onPublishGranted() {
+void LevelFailedLastChanceDialog::onPublishPermissionGranted() {
     if (isGranted(Permissions::USER_FRIENDS)) onPermissionsChanged();
 }
 
 void LevelFailedLastChanceDialog::onPermissionsChanged() {
-    if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(SidePanel::Friend);
+    if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(SidePanel::AskFriend);
 }
 
 } // namespace hollyfen

@@ -25,7 +25,7 @@ protected:
 
 private:
     // The panel beside the dialog asks for Facebook permissions, or shows a friend whom the player can ask for help.
-    enum class SidePanel { Permission, Friend };
+    enum class SidePanel { FacebookPermission, AskFriend };
 
     std::string headerText() const;
     std::string offeredAmountText() const;
@@ -34,19 +34,19 @@ private:
     void showSidePanel(SidePanel kind);
     SocApiUserPtr chooseFriend() const;
     void enableAskButton(bool on);
-    void onAsk();
+    void onAskFriend();
     void onRequestSent(const std::string& friendId);
     void onRequestCancelled();
     void onRequestFailed();
     void onHelpGranted();
     void onAllow();
-    void onPublishGranted();
+    void onPublishPermissionGranted();
     void onPermissionsChanged();
 
     SocApiUserPtr friendToAsk_;       // the friend whom the player can ask for help; null: none
     std::size_t nextFriendIndex_ = 0; // chooseFriend() starts its search at this index in the list of friends
-    double nextAskTime_ = 0;          // time from which the player can ask again, in milliseconds
-    int helpAmount_ = 0;              // extra moves or seconds that the player gets after asking a friend for help
+    double askButtonReadyTime_ = 0;   // time from which the player can ask again, in milliseconds
+    int extraMovesOrSeconds_ = 0;     // extra moves or seconds that the player gets after asking a friend for help
 };
 
 } // namespace hollyfen

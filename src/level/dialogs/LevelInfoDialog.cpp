@@ -201,7 +201,7 @@ void LevelInfoDialog::restartLevel() {
         Display::switchScreen(Display::MAP_SCREEN);
 
     // Offer new lives to the player. If they buy lives, they can play this level again.
-    NoMoreLivesDialog::getInstance().showAndRestart(storedLevel["id"].integer());
+    NoMoreLivesDialog::getInstance().showAndRestartLevel(storedLevel["id"].integer());
 }
 
 } // namespace hollyfen

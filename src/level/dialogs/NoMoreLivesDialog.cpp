@@ -31,7 +31,7 @@ constexpr const char* amuletIcon = "icon_amuletOfLife";
 
 ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(id); }
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
-bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; }
+bool hasFewerThanMaxLives() { return Main::player.lives < Main::player.max_life; }
 
 } // namespace
 
@@ -83,7 +83,7 @@ void NoMoreLivesDialog::showLives() {
     const double livesBetweenHearts = (Main::player.max_life - 1) / (heartCount - 1.0); // 1 or 1.75
     for (int heart = 1; heart <= heartCount; ++heart) {
         const double neededLives = 1 + (heart - 1) * livesBetweenHearts;
-        getChild("life" + std::to_string(heart)).setVisible(Main::player.life >= neededLives);
+        getChild("life" + std::to_string(heart)).setVisible(Main::player.lives >= neededLives);
     }
 
     // A player who has all lives needs no more, so disable the buttons.
@@ -169,11 +169,11 @@ void NoMoreLivesDialog::onPurchased() {
     if (onScreen()) hide();
 
     // Now the player can play the level for which they had no life. `level` tells which one it is:
-    // - RESTART_BOSS: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
+    // - LOST_BOSS_LEVEL: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
     //   boss.
     // - a number: any other level. Its window opens, in which the player can start it.
     // - empty: no level. Only the dialog closes.
-    if (level == RESTART_BOSS)
+    if (level == LOST_BOSS_LEVEL)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())
         Map::startLevelInfo(level);
@@ -192,7 +192,7 @@ void NoMoreLivesDialog::onHideCompleteHandler() {
     if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
 
     // If the player wanted to play a level but still has no lives, offer the mini-game, which needs no lives.
-    if (openedFrom_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::isEnabled())
+    if (openedFrom_ == MAP_LEVEL && Main::player.lives < 1 && MinerManager::isEnabled())
         Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }

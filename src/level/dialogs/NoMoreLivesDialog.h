@@ -14,13 +14,13 @@ public:
     // ended.
     static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2;
     // Pass this value to showAndStart() instead of a level number if the player wants to play a boss level again.
-    static constexpr const char* RESTART_BOSS = "restartBoss";
+    static constexpr const char* LOST_BOSS_LEVEL = "restartBoss";
 
     static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
     // Shows the dialog to a player who wants to play a level again after losing it.
-    void showAndRestart(int level) { showAndStart(std::to_string(level), GAME); }
-    void showAndRestartBoss() { showAndStart(RESTART_BOSS, GAME); }
+    void showAndRestartLevel(int level) { showAndStart(std::to_string(level), GAME); }
+    void showAndRestartBoss() { showAndStart(LOST_BOSS_LEVEL, GAME); }
     rt::Rect dialogBounds() const override;
 
 protected:

@@ -22,9 +22,9 @@ void reportDiscount(int percent) {
 }
 
 // Stores for the statistics whether the player has bought the pack, or has lost the level without it.
-enum class Decision { Bought, Refused };
-void storeDecision(int level, Decision decision) {
-    PackManager::instance().update_pack_status("FailsCount", level, decision == Decision::Refused ? 1 : 0);
+enum class PackDecision { Bought, Refused };
+void storePackDecision(int level, PackDecision decision) {
+    PackManager::instance().update_pack_status("FailsCount", level, decision == PackDecision::Refused ? 1 : 0);
 }
 
 std::string bonusText(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
@@ -33,7 +33,7 @@ std::string bonusText(int amount, const char* unitKey) { return "+" + std::to_st
 
 void PackLevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record, int discount) {
     discount_ = discount;
-    open(endCode, record, ShopListItems::getInstance().getBoosterById(discount));
+    offerItem(endCode, record, ShopListItems::getInstance().getBoosterById(discount));
 }
 
 // Fills the dialog that offers a pack to a player who has lost a level. A pack contains extra moves or seconds at a reduced
@@ -51,7 +51,7 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
     getChild(isTimed() ? "moves_icon" : "time_icon").setVisible(false);
 
     // The pack also delays the explosion of cherry bombs. Say so if there are cherry bombs on the field.
-    setTextOf("prolong_cherrybombs", bonusText(pack.extraCherryBombMoves, "booster_bonus_cherrybombs_text"_text));
+    setTextOf("prolong_cherrybombs", bonusText(pack.extraCherryBombCountdown, "booster_bonus_cherrybombs_text"_text));
     getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
 
     // Show the discount, for example "-40%", and the button with the price. If the shop does not have the pack, hide the button.
@@ -63,14 +63,14 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
 // The player has bought the pack. Continues the level with the extra moves or seconds that the pack contains.
 void PackLevelFailedLastChanceDialog::onItemTaken() {
     reportDiscount(discount_);
-    storeDecision(game_->level, Decision::Bought);
+    storePackDecision(game_->level, PackDecision::Bought);
     const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
-                                   {"CherryBombs", pack.extraCherryBombMoves}}));
+                                   {"CherryBombs", pack.extraCherryBombCountdown}}));
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!isTakingItem_ && !isClosingOrClosed()) storeDecision(game_->level, Decision::Refused);
+    if (!isBuyingOrUsingItem_ && !isClosingOrClosed()) storePackDecision(game_->level, PackDecision::Refused);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 

@@ -16,7 +16,7 @@ Portrait Portrait::ofPlayer() {
 
 void Portrait::showIn(const Container& window, const char* holder, const char* sticker) const {
     if (!photoUrl.empty()) ImageLoaderA::loadAva(photoUrl, window.getChild<rt::Sprite>(holder));
-    window.getChild(sticker).setVisible(vip);
+    window.getChild(sticker).setVisible(isVip);
 }
 
 } // namespace hollyfen

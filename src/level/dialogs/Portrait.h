@@ -8,7 +8,7 @@ namespace hollyfen {
 // photo.
 struct Portrait {
     std::string photoUrl;
-    bool vip = false;
+    bool isVip = false;
 
     static Portrait ofPlayer();
     // `holder` and `sticker` are the names of the window's children for the photo and the badge.

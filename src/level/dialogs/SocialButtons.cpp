@@ -45,7 +45,7 @@ void SocialButtons::setUpContinueButton(Dialog& window, const char* button) {
 void SocialButtons::post(Dialog& window, const Post& post) {
     // Prepare the message, and close the dialog. PostingManager expects the links in a member called "img", although they are no
     // image.
-    rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->constantName}});
+    rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->typeName}});
     if (post.level) record.set("level", std::to_string(post.level));
     if (!post.linksJson.empty()) record.set("img", post.linksJson);
     PostingManager::preparePost(record, post.tag);

@@ -31,7 +31,7 @@ protected:
 
 private:
     enum class Appearance { SlideIn, Immediate };
-    void updateHasTopFriendsPanel();
+    void decideOnTopFriendsPanel();
     void addTopFriendsPanel(Appearance appearance);
     void removeTopFriendsPanel();
 

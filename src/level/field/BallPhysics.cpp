@@ -27,7 +27,7 @@ public:
     // Returns the actions of the next step of the fall. Returns an empty pack when all pieces have come to rest.
     BubbleActionsPack nextStepActions() {
         stepActions_.clear();
-        hasMoved_.fill(false);
+        movedPieceFlags_.fill(false);
         removeIngredientsAtExits();
         // Each piece that moves can make room for another piece. So repeat this until nothing moves any more.
         std::size_t oldActionCount = 0;
@@ -35,7 +35,7 @@ public:
             oldActionCount = stepActions_.size();
             movePiecesDown();
             if (field_.hasAnyDropKey())
-                addPiecesAtKeyCells();
+                addPiecesAtEntryCells();
             else
                 addPiecesAtTop();
             movePiecesSideways();
@@ -46,7 +46,7 @@ public:
 
 private:
     BubbleCell& cellAt(int column, int row) { return cells_[std::size_t(row * fieldSize + column)]; }
-    bool& hasMoved(int column, int row) { return hasMoved_[std::size_t(row * fieldSize + column)]; }
+    bool& hasMoved(int column, int row) { return movedPieceFlags_[std::size_t(row * fieldSize + column)]; }
     // Each piece moves at most once in each step of the fall.
     bool canFall(int column, int row) { return cellAt(column, row).isEnabledForMove() && !hasMoved(column, row); }
     static bool isFillable(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
@@ -110,7 +110,7 @@ private:
         }
     }
 
-    void addPiecesAtKeyCells() {
+    void addPiecesAtEntryCells() {
         for (int column = 0; column < fieldSize; ++column)
             for (int row = 0; row < fieldSize; ++row)
                 if (cellAt(column, row).isFree() && KeyCellType::isAnyDropKeyType(cellAt(column, row).keyType))
@@ -199,7 +199,7 @@ private:
 
     BubbleField& field_;
     std::vector<BubbleCell> cells_; // row by row
-    std::array<bool, fieldSize * fieldSize> hasMoved_{};
+    std::array<bool, fieldSize * fieldSize> movedPieceFlags_{};
     std::vector<BubblePosition> fallingPositions_; // the cells of all pieces that have fallen but have not bounced yet
     BubbleActionsPack stepActions_;
 };

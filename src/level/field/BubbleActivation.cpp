@@ -94,7 +94,7 @@ void initSuperPowerAction(BubbleActionVO& action, const BubbleCell& cell, int ch
 class PowerActivation {
 public:
     PowerActivation(const CellGrid& cells, ActionMatrix& cellActions, int chainLevel)
-        : cells_(cells), cellActions_(cellActions), chainLevel_(chainLevel) {}
+        : cells_(cells), plannedActions_(cellActions), chainLevel_(chainLevel) {}
 
     // Lets the special piece, flask or box in this cell take effect. For example, an L bomb hits all pieces in its row and
     // column. Returns the actions that collect or change these pieces.
@@ -117,7 +117,7 @@ public:
 private:
     void hitCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
-        BubbleActionPtr& cellAction = cellActions_[position.y][position.x];
+        BubbleActionPtr& cellAction = plannedActions_[position.y][position.x];
         const bool isClaimed = cellAction != nullptr;     // another match or special piece already affects this cell
         if (isClaimed && !isFlaskOrBox()) return;         // only flasks and boxes also affect claimed cells
         if (!isPumpkin()) cellAction = claimedCellMark(); // a pumpkin leaves the cell free for other effects
@@ -141,7 +141,7 @@ private:
         if (piece && (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || hasLastHitPoint)) {
             hitPiece(cell, *piece);
         } else if (canDamagePiece && piece->isMiniBasket()) {
-            static_cast<MiniBasketBall&>(*piece).overturn();
+            static_cast<MiniBasketBall&>(*piece).spillVegetables();
         } else if (canDamagePiece && piece->hasHitPoints()) {
             piece->upgradeFast(); // takes several hit points from a snail
             if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);
@@ -171,12 +171,13 @@ private:
         if (!piece.canBeActivated()) return;
         const int nextChainLevel = chainLevel_ + 1;
         action->delay = nextChainLevel;
-        const BubbleActionsPack chainActions = activateSpecialItem(cells_, cell.pos(), cellActions_, nextChainLevel);
+        const BubbleActionsPack chainActions = activateSpecialItem(cells_, cell.pos(), plannedActions_, nextChainLevel);
         actions_.insert(actions_.end(), chainActions.begin(), chainActions.end());
     }
 
     const CellGrid& cells_;
-    ActionMatrix& cellActions_; // the actions that the turn has already planned; hitCell() adds marks for the cells that it hits
+    ActionMatrix&
+        plannedActions_;        // the actions that the turn has already planned; hitCell() adds marks for the cells that it hits
     const int chainLevel_;      // 1 for the first special piece, 2 for the special pieces that it hits, and so on
     int kind_ = 0;              // the subtype of the special piece, or the type of the flask or box
     BubbleActionsPack actions_; // what happens to the pieces and overlays in the hit cells

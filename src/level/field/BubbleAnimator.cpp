@@ -23,7 +23,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double superAbsorbSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
+constexpr double lineOfFiveMergeSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
 
 // Identifies a running action. Each cell can have only one running action of each kind.
 struct ActionKey {
@@ -41,7 +41,7 @@ struct RowOrder {
 struct AnimatorState : LevelPart {
     bool started = false, isPaused = false;
     rt::OwnerRef field;
-    std::deque<BubbleActionsPack> queuedPacks;
+    std::deque<BubbleActionsPack> queuedActionPacks;
     std::map<ActionKey, BubbleActionPtr> runningActions;
     // The next three variables describe only the pack that is playing now.
     // `cellsToDamage`: cells that can be damaged because a piece beside them was matched. Each cell is damaged at most once, even
@@ -56,7 +56,7 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-void startNextPack();
+void startNextActionPack();
 
 // An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
 // action ends. The turn waits until no action is left in `runningActions`. onComplete() removes the action when it has ended.
@@ -94,7 +94,7 @@ void infectCellsAround(BubbleCell& mushroom) {
     if (!MegaHarvest::isActive()) BubbleMain::getInstance()->mushroomsInfected = true;
 }
 
-void hitOverlay(BubbleCell& cell) {
+void damageOverlay(BubbleCell& cell) {
     const int oldOverlay = cell.getCellType();
     cell.upgradeCellType();
     const int newOverlay = cell.getCellType();
@@ -117,7 +117,7 @@ void damageCellsBesideMatches() {
 
         // Damage the obstacle in the cell, or otherwise the snail or goo.
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
-            hitOverlay(cell);
+            damageOverlay(cell);
         else if (cell.ball() && cell.ball()->hasHitPoints())
             cell.damagePiece();
     }
@@ -174,7 +174,7 @@ void collectPiece(const BubbleActionVO& action, BubbleCell& cell, BaseBall& piec
     cell.collectElement(action.delay);
     const bool isInLineOfFour = action.comboType == BubbleCombinationPattern::SHAPE_4LINE;
     if (isInLineOfFour) piece.addEffectPreciousCollect(); // a flash
-    animator().anyPieceCollected = true;                  // makes startActions() play a sound
+    animator().anyPieceCollected = true;                  // makes startActionPack() play a sound
     damageGlass(cell, piece);
 }
 
@@ -220,7 +220,7 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
 
     // Let the other pieces fly into `piece`. This takes longer if five pieces in a line were matched.
     const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
-    const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
+    const double flightSeconds = isLineOfFive ? lineOfFiveMergeSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto flight = makeAnimation<SoulAbsorbAnimation>(cell, piecesToAbsorb(action), flightSeconds);
 
     // When they have arrived, turn `piece` into the special piece.
@@ -262,7 +262,7 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
     cell.changeCellType(action.overlay);
     if (cell.ball()) cell.ball()->affectedBySuperPower = false; // from now on, other effects can hit the piece
     // The turn waits until the end of this action is reported. A changed piece reports it by itself, but here no piece changes.
-    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
+    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().weakRef(), cell.pos(), piece, BubbleAction::TRANSFORM,
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
@@ -361,7 +361,7 @@ bool startEachAction(const BubbleActionsPack& pack) {
 
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
 // collected together. Starts all changes of a pack. The turn continues when the last of them has ended.
-void startActions(const BubbleActionsPack& pack) {
+void startActionPack(const BubbleActionsPack& pack) {
     BubbleLog::write("pack of {}", pack.size());
     const bool mustTurnWait = startEachAction(pack);
 
@@ -376,7 +376,7 @@ void startActions(const BubbleActionsPack& pack) {
 
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
 // collected together. Starts the next pack, unless the previous pack is still running.
-void startNextPack() {
+void startNextActionPack() {
     if (!animator().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
 
     // Forget what the previous pack has done.
@@ -384,18 +384,18 @@ void startNextPack() {
     animator().anyPieceCollected = animator().anyPieceMoved = false;
 
     // If no pack is left, tell the field to run the next step of the turn.
-    if (animator().queuedPacks.empty()) {
+    if (animator().queuedActionPacks.empty()) {
         BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
         return;
     }
 
     // Take the next pack out of the queue and start it. Skip an empty pack.
-    const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
-    animator().queuedPacks.pop_front();
+    const BubbleActionsPack pack = std::move(animator().queuedActionPacks.front());
+    animator().queuedActionPacks.pop_front();
     if (pack.empty())
-        startNextPack();
+        startNextActionPack();
     else
-        startActions(pack);
+        startActionPack(pack);
 }
 
 // Called when an action has ended, for example when a piece has fallen into a cell. `report.pos` is the cell where the action has
@@ -434,33 +434,33 @@ void BubbleAnimator::start(rt::OwnerRef field) {
 
 void BubbleAnimator::stop() {
     animator().started = false;
-    animator().stopAndRelease();
+    animator().shutDown();
 }
 
 void BubbleAnimator::setPaused(bool paused) {
     if (!animator().started || animator().isPaused == paused) return;
     animator().isPaused = paused;
-    if (!paused) startNextPack();
+    if (!paused) startNextActionPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
     if (!animator().started) return;
-    animator().queuedPacks.push_back(std::move(pack));
-    if (!animator().isPaused && animator().queuedPacks.size() == 1) startNextPack();
+    animator().queuedActionPacks.push_back(std::move(pack));
+    if (!animator().isPaused && animator().queuedActionPacks.size() == 1) startNextActionPack();
 }
 
 // Continues the turn unless an action is still running: starts the next pack or, if there is none, sends NEXT_STEP.
 void BubbleAnimator::checkAndProcessNextAction() {
     if (!animator().started || !animator().runningActions.empty()) return;
-    if (!animator().queuedPacks.empty())
-        startNextPack();
+    if (!animator().queuedActionPacks.empty())
+        startNextActionPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
 bool BubbleAnimator::isIdle() {
     const bool canPlay = animator().started && !animator().isPaused;
-    return canPlay && animator().queuedPacks.empty() && animator().runningActions.empty();
+    return canPlay && animator().queuedActionPacks.empty() && animator().runningActions.empty();
 }
 
 int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
@@ -471,7 +471,7 @@ std::string BubbleAnimator::getDump() {
 
     // Make three lists, whose entries are separated by commas.
     std::string queuedActions, runningActions, cellsToDamage;
-    for (const BubbleActionsPack& pack : state.queuedPacks)
+    for (const BubbleActionsPack& pack : state.queuedActionPacks)
         for (const BubbleActionPtr& action : pack) queuedActions += (queuedActions.empty() ? "" : ",") + action->toString();
     for (const auto& [key, action] : state.runningActions)
         runningActions += (runningActions.empty() ? "" : ",") + key.toString() + ":" + action->toString();
@@ -482,7 +482,7 @@ std::string BubbleAnimator::getDump() {
     std::string dump = "* BubbleAnimator: ";
     const auto addLine = [&dump](const char* name, const auto& value) { dump += fmt::format("\n- {} : {}", name, value); };
     const std::size_t runningCount = state.runningActions.size();
-    addLine("_actionsQueue", state.started ? fmt::format("{} : {}", state.queuedPacks.size(), queuedActions) : "");
+    addLine("_actionsQueue", state.started ? fmt::format("{} : {}", state.queuedActionPacks.size(), queuedActions) : "");
     addLine("_active", state.started && !state.isPaused);
     addLine("_blockedItemsStack", cellsToDamage);
     addLine("_hasAnyBallMoved", state.anyPieceMoved);

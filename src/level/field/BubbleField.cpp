@@ -32,7 +32,7 @@ void BubbleField::onCreated() {
 
     // BubbleAnimator moves the pieces. Each time all movements have ended, it sends NEXT_STEP, and the field runs the next step
     // of the turn.
-    BubbleAnimator::start(ref());
+    BubbleAnimator::start(weakRef());
     BubbleAnimator::dispatcher().on(BubbleEvent::NEXT_STEP, this, &BubbleField::execNextFunc);
 
     // Listen to other events.
@@ -53,9 +53,9 @@ void BubbleField::enter(Phase phase) {
     // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the potions
     // during this phase.
     if (phase == Phase::LastPotion)
-        setLastPotionsHighlighted(true);
+        setReadyCauldronsHighlighted(true);
     else if (previous == Phase::LastPotion)
-        setLastPotionsHighlighted(false);
+        setReadyCauldronsHighlighted(false);
 
     // The player can select a piece only in the phase Open. In all other phases, deselect the selected piece.
     if (phase != Phase::Open) resetSelectBeforeUseBooster();
@@ -78,10 +78,10 @@ bool BubbleField::hasPendingWork() const {
 
 void BubbleField::addPendingWork(const rt::Owner& work) {
     std::erase_if(pendingWork_, [](const rt::OwnerRef& other) { return !other.isAlive(); });
-    pendingWork_.push_back(work.ref());
+    pendingWork_.push_back(work.weakRef());
 }
 
-void BubbleField::removePendingWork(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
+void BubbleField::removePendingWork(const rt::Owner& work) { std::erase(pendingWork_, work.weakRef()); }
 
 // Called when the field is removed from the screen, for example because the player leaves the level. Ends everything that the
 // field has started.

@@ -80,9 +80,9 @@ public:
     BallPtr addBall(int column, int row, int type, int subtype = -1);
     void displayBall(BubbleCell& cell);
     int getRandBallType(const BubbleCell& cell); // code of a random new piece for this cell; 0: the level defines no pieces
-    bool hasAnyDropKey() const { return keyTypes_.contains(2) || hasAnyDropIngredientKey(); }
+    bool hasAnyDropKey() const { return keyCellTypes_.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
-    bool hasKeyCollectIngredients() const { return keyTypes_.contains(3); }
+    bool hasKeyCollectIngredients() const { return keyCellTypes_.contains(3); }
     const Cells& topCells() const { return topCells_; } // the top cell of each column, where bugs start their attack
     void addExtraValueHerbalField();
     // An extra value makes a piece count as several pieces. This function sets BaseBall::extraValue() to 0 for all pieces that
@@ -263,23 +263,23 @@ private:
     void swapAndReturn(BubblePosition from, BubblePosition to);
     void resetSelect();
     void letPlayerMove();
-    std::vector<CauldronBall*> cauldronsWithLastPotion() const;
-    void setLastPotionsHighlighted(bool highlighted);
+    std::vector<CauldronBall*> cauldronsHoldingLastPotion() const;
+    void setReadyCauldronsHighlighted(bool highlighted);
 
     // -- BubbleField_turn.cpp
     void execNextFunc();
     void queueStep(std::string name, void (BubbleField::*step)());
-    void queueFullDown();
+    void queueFallOfPieces();
     void fullDownStepAnimation();
     void runNextStepSoon();
-    void affectPiecesBeside(const BubbleCombination& match);
+    void letNeighboursReactTo(const BubbleCombination& match);
 
     // -- BubbleField_idle.cpp
     void onFrame();
     void makeRandomItemBoring();
 
     // -- BubbleField_remix.cpp
-    void remix();
+    void shufflePieces();
     Balls tryToRemix();
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);
@@ -289,7 +289,7 @@ private:
     bool mayUseAnyBooster(const BubbleCell& cell) const;
     void startBooster(const std::shared_ptr<ManualBooster>& booster, BubbleCell& cell,
                       void (BubbleField::*applyEffect)(BubbleCell&));
-    void startHand(BoosterHand& hand);
+    void startHandBooster(BoosterHand& hand);
     bool hitObstacleWithPick(BubbleCell& cell);
     void hitPieceWithPick(BubbleCell& cell);
     void collectPieceWithPick(const BubbleCell& cell);
@@ -304,16 +304,16 @@ private:
         void (BubbleField::*run)();
     };
     static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // all steps, in the order in which they run
-    void startMechanics();
+    void startAfterMoveSteps();
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
-    void startNextAfterMoveStep(const char* event);
+    void sendAfterMoveEvent(const char* event);
     std::function<void()> makeNextStepCallback(const char* event); // returns a callback that sends `event`
     void startSpidersPhase();
     void startSnowballPhase();
     void startSandWormPhase();
     void startSnailsPhase();
-    void startExtraHerbalPhase();
+    void startExtraValuePhase();
     void startMegaHarvestPhase();
     void rotateAllPizza();
     void finishAfterMove();
@@ -334,7 +334,7 @@ private:
     std::vector<std::unique_ptr<BubbleCell>> cells_; // all cells in row order; fieldCells_ points to the same cells
     CellGrid fieldCells_{};
     Cells topCells_, spawnBugCells_;
-    std::set<int> keyTypes_; // the KeyCellType codes that occur in this level
+    std::set<int> keyCellTypes_; // the KeyCellType codes that occur in this level
     std::unique_ptr<BubbleSuggest> moveHint_;
     Phase phase_ = Phase::Locked;
     std::vector<rt::OwnerRef> pendingWork_;
@@ -349,7 +349,7 @@ private:
     std::deque<BubbleActionsPack> animData_;
     double speedBonus_ = 0; // makes each step of a fall faster than the previous step
     std::optional<BubbleCombination> lastCombination_;
-    // The pieces in a new order that allows a move. checkForPossibleMoves() stores this order, and remix() uses it.
+    // The pieces in a new order that allows a move. checkForPossibleMoves() stores this order, and shufflePieces() uses it.
     Balls savedRemixedBalls_;
 };
 

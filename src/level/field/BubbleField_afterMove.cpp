@@ -26,7 +26,7 @@ constexpr int explosionDelay = 100;
 // Lets a mechanic of the level act, for example the spiders or the snails. `complete` is called when the mechanic has finished.
 // It is called at once if `mechanic` is null, because the level then does not have this mechanic.
 template <class Mechanic>
-void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
+void letMechanicAct(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
         mechanic->act(complete);
     else
@@ -49,7 +49,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
         {Event::SNOWBALL_COMPLETE, &BubbleField::startSwampExpansion},
         {Event::SWAMP_COMPLETE, &BubbleField::startSandWormPhase},
         {Event::SAND_WORM_COMPLETE, &BubbleField::startSnailsPhase},
-        {Event::SNAILS_COMPLETE, &BubbleField::startExtraHerbalPhase},
+        {Event::SNAILS_COMPLETE, &BubbleField::startExtraValuePhase},
         {Event::EXTRA_HERBAL_COMPLETE, &BubbleField::startMegaHarvestPhase},
         {Event::MEGA_HARVEST_COMPLETE, &BubbleField::updateCherryBombs},
         {Event::SPAWN_BUG, &BubbleField::spawnBug},
@@ -66,18 +66,18 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
     if (phase_ == Phase::Move) // the player has swapped two pieces
-        startMechanics();
+        startAfterMoveSteps();
     else if (phase_ == Phase::MechanicsDone) // the mechanics have already acted
         letBossActOrEndTurn();
     else // the boss has already acted, or the player has used a booster
         endTurn();
 }
 
-void BubbleField::startMechanics() {
+void BubbleField::startAfterMoveSteps() {
     lockField();
     enter(Phase::AfterMove);
     subscribeForAfterMoveEvents();
-    startNextAfterMoveStep(AfterMoveMechanicEvent::START);
+    sendAfterMoveEvent(AfterMoveMechanicEvent::START);
 }
 
 void BubbleField::letBossActOrEndTurn() {
@@ -105,38 +105,38 @@ void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
         if (event.type == step.event) return (this->*step.run)();
 }
 
-void BubbleField::startNextAfterMoveStep(const char* event) {
+void BubbleField::sendAfterMoveEvent(const char* event) {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event));
 }
 
 std::function<void()> BubbleField::makeNextStepCallback(const char* event) {
     return [field = rt::Weak<BubbleField>(this), event] {
-        if (field) field->startNextAfterMoveStep(event);
+        if (field) field->sendAfterMoveEvent(event);
     };
 }
 
 void BubbleField::startSpidersPhase() {
-    actOrComplete(gameData.getSpidersManager(), makeNextStepCallback(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
+    letMechanicAct(gameData.getSpidersManager(), makeNextStepCallback(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
 }
 
 void BubbleField::startSnowballPhase() {
-    actOrComplete(gameData.getSnowballMachine(), makeNextStepCallback(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
+    letMechanicAct(gameData.getSnowballMachine(), makeNextStepCallback(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
 }
 
 void BubbleField::startSandWormPhase() {
     if (SandWorm* worm = gameData.getSandWorm())
         worm->act(); // the worm sends SAND_WORM_COMPLETE when it has finished
     else
-        startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
+        sendAfterMoveEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
 }
 
 void BubbleField::startSnailsPhase() {
-    actOrComplete(gameData.getSnailsManager(), makeNextStepCallback(AfterMoveMechanicEvent::SNAILS_COMPLETE));
+    letMechanicAct(gameData.getSnailsManager(), makeNextStepCallback(AfterMoveMechanicEvent::SNAILS_COMPLETE));
 }
 
-void BubbleField::startExtraHerbalPhase() {
+void BubbleField::startExtraValuePhase() {
     addExtraValueHerbalField();
-    startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
+    sendAfterMoveEvent(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
 // In the mode MODE_ADD_BOMBS, this step does nothing. BubbleMain::checkEndGame() later lets the bonus round (MegaHarvest) create
@@ -146,13 +146,13 @@ void BubbleField::startMegaHarvestPhase() {
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
         harvest.startOrContinue(); // MegaHarvest sends MEGA_HARVEST_COMPLETE when it has finished
     else
-        startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
+        sendAfterMoveEvent(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
 }
 
 void BubbleField::rotateAllPizza() {
     for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))
         if (const auto pizza = std::dynamic_pointer_cast<PizzaBall>(cell->ball())) pizza->rotate();
-    startNextAfterMoveStep(AfterMoveMechanicEvent::PIZZA_ROTATE_COMPLETE);
+    sendAfterMoveEvent(AfterMoveMechanicEvent::PIZZA_ROTATE_COMPLETE);
 }
 
 // Returns true if pieces possibly have to fall again, because a hole of the sand worm has closed, snow has melted or a bug has

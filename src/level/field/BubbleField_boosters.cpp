@@ -29,7 +29,7 @@ namespace {
 
 // The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
 // cells.
-constexpr int handRefillDelay = 350;
+constexpr int handBoosterRefillDelay = 350;
 constexpr int maxLocustScanSteps = 63;
 constexpr double scanStepInPixels = BubbleCell::CELL_SIZE / 2.0;
 
@@ -37,8 +37,8 @@ constexpr double scanStepInPixels = BubbleCell::CELL_SIZE / 2.0;
 // still remove more swamp or webs than the field contains, so the animal must create more.
 bool isLastNeededFrogOrSpider(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
-    const int createdOverlay = OverlayCode::find(cell.getCellType())->spawnedCode; // code of swamp or web
-    if (createdOverlay == 0) return false;                                         // neither a frog nor a spider
+    const int createdOverlay = OverlayCode::find(cell.getCellType())->spawnedOverlayCode; // code of swamp or web
+    if (createdOverlay == 0) return false;                                                // neither a frog nor a spider
     const bool isLast = field.getCountByType(cell.getCellType()) == 1;
     const int missingCount = levelTargets().missingCount(LevelTargets::getQuestCellKey(createdOverlay));
     return isLast && missingCount > field.getCountByType(createdOverlay);
@@ -110,7 +110,7 @@ void clearCloud(BubbleCell& cell) {
 }
 
 void turnWormIntoChrysalis(BubbleCell& cell) {
-    cell.ball()->transformWithoutReport(BaseBall::WORM_TRANFORM_2); // no turn is running that waits for a report
+    cell.ball()->transformWithoutEvent(BaseBall::WORM_TRANFORM_2); // no turn is running that waits for a report
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
     if (cell.isGlass()) cell.updateGroundType();
 }
@@ -153,7 +153,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     case ShopListItems::BOOST_HAND:
         // The hand swaps the pieces of two cells. readyBooster() returns null until the player has chosen both cells.
         if (!BoosterHand::readyBooster()) return false;
-        startHand(*BoosterHand::readyBooster().get());
+        startHandBooster(*BoosterHand::readyBooster().get());
         break;
     default: return false;
     }
@@ -173,7 +173,7 @@ void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& booster, Bu
     booster->applyToCell(&cell);
 }
 
-void BubbleField::startHand(BoosterHand& hand) {
+void BubbleField::startHandBooster(BoosterHand& hand) {
     BoosterHand::readyBooster() = nullptr;
     BubbleCell *const first = hand.firstCell(), *const second = hand.secondCell();
     hand.on(ManualBooster::COMPLETE, this, [this, first, second] { useBoosterHand(*first, *second); });
@@ -303,13 +303,13 @@ void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
     }
 
     // When both pieces are in their places, collect the matches and end the turn.
-    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { fullDown(); });
+    rt::timers().afterMilliseconds(handBoosterRefillDelay, this, [this] { fullDown(); });
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
     if (balls.empty()) return fullDown();
     BubbleMatch::collectBalls(fieldCells_, balls);
-    queueFullDown(); // lets pieces fall into the empty cells
+    queueFallOfPieces(); // lets pieces fall into the empty cells
 }
 
 // Called when the player has selected a booster. Returns the cell where the booster's cursor appears: the cell at this point of

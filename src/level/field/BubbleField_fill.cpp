@@ -84,7 +84,7 @@ void BubbleField::removeOldCells() {
     cells_.clear();
     topCells_.clear();
     spawnBugCells_.clear();
-    keyTypes_.clear();
+    keyCellTypes_.clear();
 }
 
 // Creates all cells of the field, still without pieces.
@@ -132,7 +132,7 @@ void BubbleField::setPredefinedBallsOnField() {
 }
 
 bool BubbleField::hasAnyDropIngredientKey() const {
-    return std::ranges::any_of(keyTypes_, KeyCellType::isAnyDropIngredientKeyType);
+    return std::ranges::any_of(keyCellTypes_, KeyCellType::isAnyDropIngredientKeyType);
 }
 
 // Initializes the "key cells". Through these special cells, ingredients, vegetables or bugs enter the field, or ingredients leave
@@ -148,7 +148,7 @@ void BubbleField::initKeyCells() {
                 if (key == 0) continue;
                 BubbleCell& cell = cellAt(column, row);
                 cell.keyType = key;
-                keyTypes_.insert(key);
+                keyCellTypes_.insert(key);
                 if (key == KeyCellType::COLLECT_INGREDIENTS) addKeyCellIcon(column, row); // marks the exit
                 if (key == KeyCellType::SPAWN_BUG) spawnBugCells_.push_back(&cell);
             }
@@ -235,7 +235,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     auto chances = gameData.elementsChances;
     const bool canAddCherryBomb = CherryBombBall::createdCount() < gameData.cherryBombsMax;
     if (!canAddCherryBomb)
-        std::erase_if(chances, [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); });
+        std::erase_if(chances, [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.pieceCode); });
 
     // Draw a random number between 0 and the sum of all weights.
     double totalWeight = 0;
@@ -248,8 +248,8 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     for (const LevelData::Chance& chance : chances) {
         weightSoFar += chance.weight;
         if (weightSoFar < drawnWeight) continue;
-        lastRandomType_ = chance.code;
-        return chance.code;
+        lastRandomType_ = chance.pieceCode;
+        return chance.pieceCode;
     }
     return lastRandomType_; // the list is empty, so choose the same piece as last time
 }
@@ -257,7 +257,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
 // Creates a piece, but does not add it to the field. `type` and `subtype` describe the piece. For example, a tomato can be a
 // plain tomato or a cherry bomb. If `subtype` is omitted, `type` is a code that describes both.
 BallPtr BubbleField::createBall(int type, int subtype) {
-    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).primeCode);
+    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).combinedCode);
 
     // Count the new cherry bombs and ingredients, because the level limits their number.
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {

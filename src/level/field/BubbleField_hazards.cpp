@@ -21,7 +21,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int secondSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
+constexpr int olderSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
 
 // A cherry bomb or a bug, and the cell where it was found. The piece may leave this cell while other pieces act.
 template <class Piece>
@@ -52,7 +52,7 @@ void BubbleField::startSwampExpansion() {
     // Check whether the swamp can grow. If not, the next mechanic of the level acts at once.
     const bool isAllowed = swampExpansionAllowed_ && !isGameFinished();
     swampExpansionAllowed_ = false; // the player's next move allows it again
-    if (!isAllowed) return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
+    if (!isAllowed) return sendAfterMoveEvent(AfterMoveMechanicEvent::SWAMP_COMPLETE);
 
     // Frogs create swamp. Let one new swamp appear beside a frog.
     const BubbleCell* const newSwamp = expandSwampFromSwampGenerator(); // null: no swamp has appeared
@@ -60,12 +60,12 @@ void BubbleField::startSwampExpansion() {
     // Then the older swamp also grows by one cell. Afterwards, the next mechanic of the level acts.
     const auto growOlderSwamp = [this, newSwamp] {
         expandSwampFromSwamp(newSwamp); // `newSwamp` itself does not grow yet
-        startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
+        sendAfterMoveEvent(AfterMoveMechanicEvent::SWAMP_COMPLETE);
     };
 
     // If a new swamp has appeared, wait a moment, so that the player sees one change after the other.
     if (newSwamp)
-        rt::timers().afterMilliseconds(secondSwampDelay, this, growOlderSwamp);
+        rt::timers().afterMilliseconds(olderSwampDelay, this, growOlderSwamp);
     else
         growOlderSwamp();
 }
@@ -114,7 +114,7 @@ void BubbleField::updateCherryBombs() {
         if (cell->isSnowCovered()) continue; // the snow has put out the bomb's fuse
         bomb->setCountdownTime(bomb->countdownTime() - 1);
     }
-    startNextAfterMoveStep(AfterMoveMechanicEvent::SPAWN_BUG);
+    sendAfterMoveEvent(AfterMoveMechanicEvent::SPAWN_BUG);
 }
 
 void BubbleField::addTimeToCherryBombs(int amount) {

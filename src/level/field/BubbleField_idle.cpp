@@ -8,13 +8,13 @@
 namespace hollyfen {
 
 namespace {
-constexpr double boringChancePerFrame = 0.05;
+constexpr double boredAnimationChance = 0.05;
 }
 
 void BubbleField::startBoringMode() { on(FRAME, this, &BubbleField::onFrame); }
 
 void BubbleField::onFrame() {
-    if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
+    if (rt::visualRandom().chance(boredAnimationChance)) makeRandomItemBoring();
 }
 
 // Called now and then. Starts the animation "boring" of a random piece.

@@ -199,7 +199,7 @@ void BubbleField::unlockField() {
 
 // Each cauldron brews a limited number of potions. Returns the cauldrons whose last potion is ready. When the player pours this
 // potion, the cauldron is collected and counts towards the level's targets.
-std::vector<CauldronBall*> BubbleField::cauldronsWithLastPotion() const {
+std::vector<CauldronBall*> BubbleField::cauldronsHoldingLastPotion() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*cell->ball());
@@ -210,12 +210,12 @@ std::vector<CauldronBall*> BubbleField::cauldronsWithLastPotion() const {
 
 bool BubbleField::canWinWithLastPotion() const {
     const bool isWanted = levelTargets().missingCount(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
-    return isWanted && gameData.type != Game::ON_TIME && !hasExpiredCherryBomb() && !cauldronsWithLastPotion().empty();
+    return isWanted && gameData.type != Game::ON_TIME && !hasExpiredCherryBomb() && !cauldronsHoldingLastPotion().empty();
 }
 
 // Called with `true` when no moves are left, but the player can still win by pouring a last potion from a cauldron. Shows which
 // cauldrons they can press: these cauldrons shake, and all other kinds of pieces are dimmed. `false` ends both effects.
-void BubbleField::setLastPotionsHighlighted(bool highlighted) {
+void BubbleField::setReadyCauldronsHighlighted(bool highlighted) {
     // Dim the other pieces, or show them normally again.
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();
@@ -223,7 +223,7 @@ void BubbleField::setLastPotionsHighlighted(bool highlighted) {
     }
 
     // Let the cauldrons shake, or stop them.
-    for (CauldronBall* const cauldron : cauldronsWithLastPotion()) {
+    for (CauldronBall* const cauldron : cauldronsHoldingLastPotion()) {
         if (highlighted)
             cauldron->showHint();
         else

@@ -241,8 +241,8 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
     }
 
     // Find out which pieces the storage needs. If the level does not define this, the storage needs nothing.
-    const LevelData::Storage* const configInLevel = gameData.storageAt(*storage.pos());
-    const LevelData::Storage config = configInLevel ? *configInLevel : LevelData::Storage{*storage.pos(), {}};
+    const LevelData::PieceStorage* const configInLevel = gameData.pieceStorageAt(*storage.pos());
+    const LevelData::PieceStorage config = configInLevel ? *configInLevel : LevelData::PieceStorage{*storage.pos(), {}};
 
     // Write the needs to the log, for example "1":20,"4":20 for 20 pieces of type 1 and 20 pieces of type 4.
     const std::string key = std::to_string(x) + std::to_string(y); // identifies the storage

@@ -28,11 +28,11 @@ bool isOfType(const BallPtr& ball, int type, int subtype) {
 }
 
 // Determines where the cells come whose vegetable is a target of the level.
-enum class TargetCells { First, Last };
+enum class TargetsCome { First, Last };
 
 // Shuffles the cells, but separates the cells whose vegetable is a target of the level from all others. `placeOfTargets` decides
 // which of these two groups comes first. Flasks and boxes affect only the first cells of the returned list.
-BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetCells placeOfTargets) {
+BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetsCome placeOfTargets) {
     // Divide the cells into the two groups.
     BubbleField::Cells targets, others;
     for (BubbleCell* cell : cells) {
@@ -41,7 +41,7 @@ BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cell
     }
 
     // Shuffle each group, and put one behind the other.
-    const bool targetsFirst = placeOfTargets == TargetCells::First;
+    const bool targetsFirst = placeOfTargets == TargetsCome::First;
     BubbleField::Cells& first = targetsFirst ? targets : others;
     BubbleField::Cells& last = targetsFirst ? others : targets;
     rt::gameplayRandom().shuffle(first);
@@ -115,10 +115,10 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
 // Dark magic is harmful and prefers vegetables that are targets of the level. Light magic is helpful and prefers other
 // vegetables.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
-    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), TargetCells::First);
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), TargetsCome::First);
 }
 BubbleField::Cells BubbleField::getLightMagicTargetCandidates() const {
-    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToLightMagic), TargetCells::Last);
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToLightMagic), TargetsCome::Last);
 }
 
 BubbleField::Cells BubbleField::getFlaskTargetCandidates(int flask) const {

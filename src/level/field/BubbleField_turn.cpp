@@ -44,7 +44,8 @@ bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& sec
 
 // Lets the storage collect the matched piece at `position`. `fedStorages`: the storages that the match has already fed. A match
 // feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
-void feedStorage(StorageBall* storage, int ballType, BubblePosition position, std::set<const StorageBall*>& fedStorages) {
+void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition position,
+                            std::set<const StorageBall*>& fedStorages) {
     if (!storage || storage->isFrozen() || fedStorages.contains(storage)) return;
     storage->collectItem(ballType, position);
     if (!storage->isPizza()) fedStorages.insert(storage);
@@ -68,7 +69,7 @@ void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
 }
 
 // Lets pieces fall as soon as the pieces that are being collected have disappeared.
-void BubbleField::queueFullDown() {
+void BubbleField::queueFallOfPieces() {
     queueStep("fullDown", &BubbleField::fullDown);
     lockField();
     cleanLastCombination();
@@ -114,7 +115,7 @@ void BubbleField::searchForMatches() {
     if (hasMatches) {
         Log::i("BubbleMatch.search true, next - FullDown");
         swappedBalls_.clear(); // further matches of this turn are not caused by the player's swap, but by falling pieces
-        queueFullDown();       // when the matched pieces have disappeared, other pieces fall into the empty cells
+        queueFallOfPieces();   // when the matched pieces have disappeared, other pieces fall into the empty cells
     } else {
         Log::i("No combinations found,", isGameFinished());
         if (!isGameFinished()) executeAftermoveMechanics(); // for example, the spiders and snails act
@@ -169,16 +170,17 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;
-    affectPiecesBeside(combination);
+    letNeighboursReactTo(combination);
 }
 
 // Called when pieces are collected by a match, a booster or a timer bomb. `match` contains these pieces in all three cases. Lets
 // the pieces beside them react.
-void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
+void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
     const bool isHitByBooster = match.isStrongTriggered;
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    std::set<const StorageBall*> fedStorages; // feedStorage() uses this list, because most storages collect only one piece
+    std::set<const StorageBall*>
+        fedStorages; // letStorageCollectPiece() uses this list, because most storages collect only one piece
     bool anyExtraValue = false;
 
     // Go through all neighbours of all collected pieces.
@@ -189,7 +191,8 @@ void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
             if (storagePart) {
                 // A storage, such as a basket, collects the piece. After a booster, it does this when the piece disappears.
-                if (!isHitByBooster) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+                if (!isHitByBooster)
+                    letStorageCollectPiece(storagePart->storageBall.get(), match.ballType, position, fedStorages);
             } else if (box) {
                 // A box gets a crack. Boosters do not damage boxes beside them.
                 if (!isHitByBooster && !neighbour->isFrozen()) box->addCrack();

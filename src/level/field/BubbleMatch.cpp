@@ -153,7 +153,7 @@ public:
             const bool isPlaceholder = action->actionType == BubbleAction::CHECK; // another effect has taken over the cell
             if (!isPlaceholder) actions_.push_back(checkCreateTimerBomb(action, cellAt(cells_, position)));
             actionAt(position) = claimedCellMark(); // queueActions() must not add the action a second time
-            const BubbleActionsPack chainActions = activateSpecialItem(cells_, position, cellActions_, firstChainLevel);
+            const BubbleActionsPack chainActions = activateSpecialItem(cells_, position, plannedActions_, firstChainLevel);
             actions_.insert(actions_.end(), chainActions.begin(), chainActions.end());
         }
     }
@@ -161,7 +161,7 @@ public:
     // Passes all actions to BubbleAnimator. The TRANSFORM actions are played first. Returns true if there are also other actions,
     // so that pieces are collected.
     bool queueActions() {
-        for (const auto& row : cellActions_) {
+        for (const auto& row : plannedActions_) {
             for (const BubbleActionPtr& action : row) {
                 if (!action || action->actionType == BubbleAction::CHECK) continue;
                 actions_.push_back(action);
@@ -183,7 +183,7 @@ public:
     }
 
 private:
-    BubbleActionPtr& actionAt(BubblePosition position) { return cellActions_[position.y][position.x]; }
+    BubbleActionPtr& actionAt(BubblePosition position) { return plannedActions_[position.y][position.x]; }
 
     static bool createsButterfly(const BubbleActionVO& action) {
         return action.actionType == BubbleAction::TRANSFORM &&
@@ -191,7 +191,7 @@ private:
     }
 
     void createActions(const BubbleCombination& combination) {
-        const std::optional<BubblePosition> transformCell = transformCellOf(combination);
+        const std::optional<BubblePosition> transformCell = cellForSpecialPiece(combination);
         for (std::size_t i = 0; i < combination.cellCoordinates.size(); ++i) {
             const BubblePosition position = combination.cellCoordinates[i];
             if (actionAt(position)) continue;
@@ -206,7 +206,7 @@ private:
 
     // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
     // piece that the player has moved.
-    std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
+    std::optional<BubblePosition> cellForSpecialPiece(const BubbleCombination& combination) const {
         if (combination.generatedSubtype == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
             if (std::ranges::find(triggerBalls_, cellAt(cells_, position).ball()) != triggerBalls_.end()) return position;
@@ -247,15 +247,15 @@ private:
                 if (!box || !box->needActivate()) continue;
                 // This line can add the same cell twice. The second entry has no effect, because a box opens only once.
                 cellsToActivate_.push_back(cell.pos());
-                cellActions_[row][column] = makeCollectAction(cell.pos());
-                cellActions_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
+                plannedActions_[row][column] = makeCollectAction(cell.pos());
+                plannedActions_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }
         }
     }
 
     CellGrid& cells_;
     const Balls& triggerBalls_;
-    ActionMatrix cellActions_{};
+    ActionMatrix plannedActions_{};
     std::vector<BubblePosition> cellsToActivate_;
     BubbleActionsPack actions_;
 };
@@ -314,7 +314,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 
 // Collects all matches on the field. Returns false if there is nothing to collect. `triggerBalls`: the two pieces that the player
 // has just swapped, or the pieces that a booster has hit; empty if pieces have fallen.
-bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
+bool BubbleMatch::searchForMatches(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
 
@@ -344,7 +344,7 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     // Swap the two cells in the grid, search for a match, and undo the swap. The player sees nothing of this.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     constexpr bool collectMode = false; // only search for a match, and do not collect it
-    const bool makesMatch = search(cells, collectMode, swappedBalls);
+    const bool makesMatch = searchForMatches(cells, collectMode, swappedBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }

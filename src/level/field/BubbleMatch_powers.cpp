@@ -77,7 +77,7 @@ Area columnThrough(BubblePosition position) {
     return area;
 }
 
-Area crossThrough(BubblePosition position) {
+Area rowAndColumnThrough(BubblePosition position) {
     Area area = rowThrough(position);
     std::ranges::copy(columnThrough(position), std::back_inserter(area));
     return area;
@@ -86,7 +86,7 @@ Area crossThrough(BubblePosition position) {
 // Called when a special piece takes effect that collects all vegetables of one type, for example all tomatoes. Chooses the type
 // at random, and returns the cells of these vegetables. `position` is the cell of the special piece itself and is not in the
 // list.
-Area positionsOfRandomVegetable(const CellGrid& cells, BubblePosition position) {
+Area vegetablesOfRandomType(const CellGrid& cells, BubblePosition position) {
     // If there is no vegetable of the chosen type, try another type.
     for (int attempt = 0; attempt < maxTries; ++attempt) {
         const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL); // the types are numbered from 1 to 6
@@ -140,17 +140,17 @@ void playAnimation(BubbleCell& cell, Area area, Phase... phase) {
 }
 
 struct BadBoxExplosionAnimation : BoxExplosionAnimation {
-    static constexpr bool helpsPlayer = false;
-    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), helpsPlayer) {}
+    static constexpr bool isGoodBox = false;
+    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), isGoodBox) {}
 };
 
 // Called when a special piece, a flask or a box takes effect. Plays the animation for this kind of piece. Returns false if there
 // is no such animation. `cell` contains the piece, and `area` is the list of the cells that it affects.
-bool playPower(BubbleCell& cell, int kind, Area area) {
+bool playPowerAnimation(BubbleCell& cell, int kind, Area area) {
     switch (kind) {
     // A super watermelon explodes twice. After the first explosion, it is a timer bomb.
     case BaseBall::SUPERBOMB_WATERMELON:
-        playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB);
+        playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::PULL_IN);
         break;
     case BaseBall::TIMER_BOMB_WATERMELON:
         playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE);
@@ -187,7 +187,7 @@ Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosit
     case BaseBall::STRIPE_HORIZONTAL: return rowThrough(position);
     case BaseBall::STRIPE_VERTICAL: return columnThrough(position);
     // The row and the column.
-    case BaseBall::L_BOMB: return crossThrough(position);
+    case BaseBall::L_BOMB: return rowAndColumnThrough(position);
     // 3 by 3 cells.
     case BaseBall::T_BOMB: return squareAround(cells, position, 1);
     // 5 by 5 cells.
@@ -197,7 +197,7 @@ Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosit
     case BaseBall::SUPERBOMB_TOMATO: return occupiedPositionsWhere(cells, position, isInNearRowOrColumn);
     // All vegetables of a random type.
     case BaseBall::SUPERBOMB:
-    case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);
+    case BaseBall::SUPERBOMB_AUBERGINE: return vegetablesOfRandomType(cells, position);
     // The whole field.
     case BaseBall::SUPERBOMB_MELON:
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
@@ -225,7 +225,7 @@ void BubbleMatch::startSuperPowerAnimation(BubbleCell& cell, int kind, std::vect
     if (BallType::isBoxType(kind) && !MegaHarvest::isActive())
         Log::i(kind >= BallType::BOX_SUPER ? "Quests merge, need implement in to mobile, QuestEvent.OPEN_QUESTION_BOX"
                                            : "Quests merge, need implement in to mobile, QuestEvent.OPEN_BOX");
-    const bool wasPlayed = playPower(cell, kind, std::move(area));
+    const bool wasPlayed = playPowerAnimation(cell, kind, std::move(area));
     if (wasPlayed) PraiseManager::getInstance().praiseSuperElement(kind);
 }
 

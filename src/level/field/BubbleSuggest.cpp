@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int showSoonDelay = 10; // milliseconds
+constexpr int requestedHintDelay = 10; // milliseconds
 
 struct Offset {
     int dx, dy;
@@ -122,7 +122,7 @@ void BubbleSuggest::showSoon() {
 void BubbleSuggest::showIfDue() {
     if (!isHintDue_) return;
     isHintDue_ = false;
-    startTimer(showSoonDelay);
+    startTimer(requestedHintDelay);
 }
 
 void BubbleSuggest::stopTimer() {

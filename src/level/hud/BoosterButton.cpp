@@ -49,7 +49,7 @@ void BoosterButton::update() {
     // pour a potion. So all boosters are locked then.
     const BubbleField* const field = BubbleField::getInstance();
     const bool canOnlyPourPotion = field && field->phase() == BubbleField::Phase::LastPotion;
-    const bool isLocked = canOnlyPourPotion || Main::player.level() < booster_->unlockLevel();
+    const bool isLocked = canOnlyPourPotion || Main::player.level() < booster_->requiredLevel();
     const bool canUse = count > 0 && !isLocked;
 
     // Show the number on a badge, but only if the player can use the booster.

@@ -29,25 +29,25 @@ constexpr double clipFrameRate = 12, clipScale = 0.9;
 // Delay between the end of the "damage" animation and the normal picture. Without this delay, the normal picture would flicker
 // between two hits.
 constexpr double damagePauseSeconds = 0.1;
-constexpr double footY = 40;             // y of the boss's feet on the stand
-constexpr int armHoldFrames = 11;        // number of frames for which the boss holds his arm still after he has swung it
-constexpr double shotStartHeight = 0.35; // y at which a shot starts, as a fraction of the picture's height
+constexpr double footY = 40;                     // y of the boss's feet on the stand
+constexpr int armHoldFrames = 11;                // number of frames for which the boss holds his arm still after he has swung it
+constexpr double shotStartHeightFraction = 0.35; // y at which a shot starts, as a fraction of the picture's height
 
 } // namespace
 
 // Called when a boss level opens. Puts the boss on his stand beside the field. Each clip is an animation that shows the whole
 // boss, and only one of them is visible at a time.
-BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossFeetPosition_{bossStand.width() / 2, footY} {
+BossPanel::BossPanel(rt::Sprite& bossStand) : bossStand_(bossStand), bossFeetPosition_{bossStand.width() / 2, footY} {
     // The boss shoots at the field.
-    shootClip_ = makeClip("shoot");
-    shootClip_->setVisible(false);
+    shootingClip_ = makeClip("shoot");
+    shootingClip_->setVisible(false);
 
     // A collected item hits the boss. A moment after this animation, the boss looks normal again.
     damageClip_ = makeClip("damage");
     damageClip_->setVisible(false);
     damageClip_->setLoop(false);
     damageClip_->on(rt::FrameClip::COMPLETE, this, [this] {
-        damagePauseTimer_ = rt::clock().afterSeconds(damagePauseSeconds, this, [this] { finishDamage(); });
+        damagePauseTimer_ = rt::clock().afterSeconds(damagePauseSeconds, this, [this] { endDamageAnimation(); });
     });
 
     // At all other times, the player sees the boss's mood. It gets worse while he loses health.
@@ -56,14 +56,14 @@ BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossFeetPositio
 
 void BossPanel::removeBoss() {
     stopCallbacks();
-    for (const Clip& clip : {moodClip_, damageClip_, shootClip_}) clip->dispose();
+    for (const Clip& clip : {moodClip_, damageClip_, shootingClip_}) clip->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_BOSS);
 }
 
 // Creates one of the boss's animations and adds it to his stand. `frames` is the name of its pictures. The animation does not run
 // yet.
 BossPanel::Clip BossPanel::makeClip(const char* frames) {
-    const Clip clip = stand_.add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOSS, frames), clipFrameRate));
+    const Clip clip = bossStand_.add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOSS, frames), clipFrameRate));
     if (clip->frameCount() == 0) Log::e("[BossPanel] no frames named", frames);
 
     // Place the middle of the lower edge at the boss's feet. So he stands in the same place in all animations.
@@ -78,7 +78,7 @@ BossPanel::Clip BossPanel::makeClip(const char* frames) {
 
 std::string BossPanel::shownClipName() const {
     if (damageClip_->isVisible()) return damageClip_->name();
-    if (shootClip_->isVisible()) return shootClip_->name();
+    if (shootingClip_->isVisible()) return shootingClip_->name();
     return moodClip_->name();
 }
 
@@ -93,7 +93,7 @@ void BossPanel::replaceMoodClip(const char* frames) {
 
 // Hides the mood while another animation shows the boss.
 void BossPanel::updateMoodClipVisibility() {
-    const bool isOtherClipVisible = shootClip_->isVisible() || damageClip_->isVisible();
+    const bool isOtherClipVisible = shootingClip_->isVisible() || damageClip_->isVisible();
     moodClip_->setAlpha(isOtherClipVisible ? 0 : 1);
 }
 
@@ -103,11 +103,11 @@ void BossPanel::updateBossImage() {
     while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
     if (mood_ != shownMood_) isMoodChangePending_ = true; // the change is shown after the "damage" animation
     const bool isDamageClipRunning = damageClip_->isVisible() && !damagePauseTimer_;
-    if (!isDamageClipRunning) playDamage();
+    if (!isDamageClipRunning) playDamageAnimation();
 }
 
 // Shows how the hit hurts the boss. If the animation is still paused after the previous hit, it starts again immediately.
-void BossPanel::playDamage() {
+void BossPanel::playDamageAnimation() {
     rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->setVisible(true);
     damageClip_->play();
@@ -117,7 +117,7 @@ void BossPanel::playDamage() {
 
 // When an item hits the boss, the "damage" animation shows how this hurts him. Called a moment after this animation, or when the
 // boss begins to shoot. Hides the animation.
-void BossPanel::finishDamage() {
+void BossPanel::endDamageAnimation() {
     // Cancel the timer that would call this function, and stop the animation.
     rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->stop();
@@ -149,34 +149,34 @@ void BossPanel::setBossMood() {
 // -- Shots
 
 void BossPanel::shoot() {
-    shootFrame_ = 0;
-    shootClip_->goToFrame(0);
-    shootClip_->setVisible(true);
-    finishDamage();
-    rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
+    shootingFrameNumber_ = 0;
+    shootingClip_->goToFrame(0);
+    shootingClip_->setVisible(true);
+    endDamageAnimation();
+    rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootingFrame);
 }
 
 // Called in every frame while the boss shoots. He swings his arm, holds it still, and swings it back.
-void BossPanel::showNextShootFrame() {
+void BossPanel::showNextShootingFrame() {
     // Calculate when each part of the movement ends. All times are numbers of frames since shoot() was called.
-    const int swingFrames = std::max(0, shootClip_->frameCount() - 1); // shoot() has already shown the first picture
+    const int swingFrames = std::max(0, shootingClip_->frameCount() - 1); // shoot() has already shown the first picture
     const int endOfHold = swingFrames + armHoldFrames, endOfSwingBack = endOfHold + swingFrames;
 
-    const int frame = ++shootFrame_;
+    const int frame = ++shootingFrameNumber_;
     if (frame <= swingFrames) {
         // The boss swings his arm.
-        shootClip_->goToFrame(frame);
+        shootingClip_->goToFrame(frame);
     } else if (frame <= endOfHold) {
         // He holds his arm still. The shot starts at the beginning of this part.
         const bool hasArmJustStopped = frame == swingFrames + 1;
         if (hasArmJustStopped) BossHitManager::startShootAnimate(); // launches the shot
     } else if (frame <= endOfSwingBack) {
         // He swings his arm back. This part shows the same pictures in reverse order.
-        shootClip_->goToFrame(endOfSwingBack - frame);
+        shootingClip_->goToFrame(endOfSwingBack - frame);
     } else {
         // The movement is over. Show the boss as before the shot, and do not call this function any more.
-        rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
-        shootClip_->setVisible(false);
+        rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootingFrame);
+        shootingClip_->setVisible(false);
         updateMoodClipVisibility();
     }
 }
@@ -186,8 +186,8 @@ void BossPanel::showNextShootFrame() {
 rt::Point BossPanel::getTargetPoint() const { return moodClip_->toGlobal({moodClip_->width() / 2, moodClip_->height() / 2}); }
 
 rt::Point BossPanel::getShotStartPoint() const {
-    const rt::Rect size = shootClip_->localBounds();
-    return shootClip_->toGlobal({size.width, shotStartHeight * size.height});
+    const rt::Rect size = shootingClip_->localBounds();
+    return shootingClip_->toGlobal({size.width, shotStartHeightFraction * size.height});
 }
 
 } // namespace hollyfen

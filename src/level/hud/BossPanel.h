@@ -28,21 +28,21 @@ private:
     Clip makeClip(const char* frames);
     void replaceMoodClip(const char* frames);
     void updateMoodClipVisibility();
-    void playDamage();
-    void finishDamage();
+    void playDamageAnimation();
+    void endDamageAnimation();
     void playTransition();
     void setBossMood();
-    void showNextShootFrame();
+    void showNextShootingFrame();
 
-    rt::Sprite& stand_; // must outlive this object
+    rt::Sprite& bossStand_; // must outlive this object
     rt::Point bossFeetPosition_;
-    // `shootClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `moodClip_` shows his
+    // `shootingClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `moodClip_` shows his
     // present mood.
-    Clip shootClip_, damageClip_, moodClip_;
+    Clip shootingClip_, damageClip_, moodClip_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool isMoodChangePending_ = false; // true if the change to a new mood must be shown after the "damage" animation
     std::shared_ptr<rt::DelayedCall> damagePauseTimer_; // null: not running
-    int shootFrame_ = 0;                                // number of frames since the boss has begun to swing his arm
+    int shootingFrameNumber_ = 0;                       // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

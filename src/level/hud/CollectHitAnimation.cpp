@@ -15,18 +15,18 @@ constexpr double holderScale = 0.4, maxSplashScale = 2.5;
 // Prepares the splash that the player sees behind `icon` when a collected item arrives there. `icon` shows a target of the level,
 // for example a tomato. Nothing is visible yet: start() puts the splash into the holder, and the holder behind the icon.
 CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
-    : icon_(&icon), holder_(rt::make<rt::Sprite>()),
+    : icon_(&icon), splashHolder_(rt::make<rt::Sprite>()),
       splash_(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "collectHit/splash"))) {
     // The splash will grow from its centre.
     const rt::Point centre = splash_->localBounds().centre();
     splash_->setPivot(centre.x, centre.y);
     // The holder gives the splash the right size and place.
-    holder_->setScale(holderScale);
-    holder_->setPosition(icon.x(), icon.y());
-    holder_->setTouchable(false);
+    splashHolder_->setScale(holderScale);
+    splashHolder_->setPosition(icon.x(), icon.y());
+    splashHolder_->setTouchable(false);
 }
 
-CollectHitAnimation::~CollectHitAnimation() { holder_->dispose(); }
+CollectHitAnimation::~CollectHitAnimation() { splashHolder_->dispose(); }
 
 // Called when a collected item arrives at the icon of its target, for example a tomato. Shows a splash behind the icon.
 void CollectHitAnimation::start() {
@@ -36,8 +36,8 @@ void CollectHitAnimation::start() {
 
     // Put the splash behind the icon. An object that is added last lies in front, so add the icon again.
     rt::Sprite& place = *icon_->parent();
-    place.add(holder_);
-    holder_->add(splash_);
+    place.add(splashHolder_);
+    splashHolder_->add(splash_);
     place.add(icon_->sharedPointer<rt::Sprite>());
 
     // Let the splash grow. Then sparkles appear, and the splash shrinks again.
@@ -46,9 +46,9 @@ void CollectHitAnimation::start() {
 }
 
 void CollectHitAnimation::showSparkles() {
-    ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
+    ParticleManager::createParticles(*splashHolder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(1).onComplete(this, [this] {
-        splash_->removeFromParent(); // the sparkles are still visible, because they are separate children of `holder_`
+        splash_->removeFromParent(); // the sparkles are still visible, because they are separate children of `splashHolder_`
         isPlaying_ = false;
     });
 }

@@ -20,7 +20,7 @@ private:
     void showSparkles();
 
     rt::Weak<rt::Sprite> icon_;
-    rt::SpritePtr holder_;
+    rt::SpritePtr splashHolder_;
     rt::PicturePtr splash_;
     bool isPlaying_ = false;
 };

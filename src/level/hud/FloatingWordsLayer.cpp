@@ -18,20 +18,20 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int lastComboSound = 7;
+constexpr int comboSoundCount = 7;
 constexpr int voiceSoundCount = 3;
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
 // Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
-constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
-constexpr double wordSeconds = 1.2;
-constexpr int wordRise = 100;
+constexpr rt::Point boosterNameStartPosition{0.5 * fieldWidth, 0.6 * fieldWidth};
+constexpr double boosterNameSeconds = 1.2;
+constexpr int boosterNameRise = 100;
 
 struct TextStyle {
     double size;
     rt::Color color;
     double outlineBlur, outlineStrength;
 };
-constexpr TextStyle boosterWordStyle{80, 0xF5CD22, 8, 10}, comboScoreStyle{50, 0xFBEC31, 5, 15};
+constexpr TextStyle boosterNameStyle{80, 0xF5CD22, 8, 10}, comboScoreStyle{50, 0xFBEC31, 5, 15};
 
 // Creates a text in big, colourful letters, for example the name of a booster. The caller adds it to the screen. `width` and
 // `height` are the size of the box in which the text is centred.
@@ -53,7 +53,7 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
           .distance = 15,
           .angle = 90,
           .gradient = {{.position = 0, .color = 0xD6D6D5, .alpha = 0}, {.position = 1, .color = 0xF99F01, .alpha = 1}},
-          .inner = true},
+          .onlyInsideShape = true},
          {.kind = rt::TextEffect::Kind::Glow,
           .color = 0x562C03,
           .blurX = look.outlineBlur,
@@ -78,7 +78,7 @@ void FloatingWordsLayer::playComboSounds(int step) {
     const int voiceSound = step - 1; // the first voice sound is played for the second match of a move
     if (voiceSound >= 1 && voiceSound <= voiceSoundCount)
         SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(voiceSound)));
-    SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastComboSound)));
+    SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, comboSoundCount)));
 }
 
 // Called when the player selects a booster. Shows its name in big letters in front of the field. The name rises, grows and then
@@ -93,11 +93,11 @@ void FloatingWordsLayer::showBigText(const std::string& key) {
     moveOnTop();
 
     // Add the word a little below the middle of the field, and start its animation.
-    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWordStyle));
-    const rt::Point place = field->convertPoint(wordStart, *instance.get());
+    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterNameStyle));
+    const rt::Point place = field->convertPoint(boosterNameStartPosition, *instance.get());
     word->setPosition(int(place.x), int(place.y));
     instance->add(word);
-    word->animate(wordSeconds, wordRise);
+    word->animate(boosterNameSeconds, boosterNameRise);
 }
 
 // Called for a match whose pieces are a target of the level. Shows how much the match counts, as a number in front of it. The

@@ -31,7 +31,7 @@ class VegetablesPanel;
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
-    static GamePanel* exist() { return instance; }
+    static GamePanel* existingInstance() { return instance; }
     static bool stopGame(); // does not stop anything; returns true if the level has ended
     // The scores of the player's friends on this level, as a list of records {user_id, score}. Must be set before the panel is
     // created.
@@ -100,7 +100,7 @@ private:
     // -- GamePanel_layout.cpp
     int countTargets() const;
     void updateVegetablesPanel();
-    void placeSettings();
+    void placeSettingsButton();
     void placeScoreAndMoves();
     void placeBoosters();
     void placeBoosterButtons();
@@ -138,7 +138,7 @@ private:
     void onFrame();
     void showMoves();
     void showTime();
-    void showHarvestFrame();
+    void showBonusRoundBorder();
     void showScore();
     void revealStar(int number);
     void movePlayerAvatar(double progress);
@@ -164,7 +164,7 @@ private:
     bool hasUnusedPurchase_ = false;         // true from the purchase of a booster until the player uses or deselects it
     double buttonsMovedTime_ = -1e9;         // time at which the booster buttons moved last, in milliseconds
     bool scoreIsStale_ = false;              // true if the score has changed and must be displayed in the next frame
-    bool isHarvestFrameShown_ = false;       // the field's frame for the bonus round
+    bool isBonusRoundBorderShown_ = false;   // the field's frame for the bonus round
 };
 
 } // namespace hollyfen

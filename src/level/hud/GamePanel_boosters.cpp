@@ -38,7 +38,7 @@ namespace {
 
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
-constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
+constexpr double buttonScale = 0.5, alphaWithoutChosenCell = 0.5;
 // Milliseconds after a tap on a booster until the player can choose a cell.
 constexpr int aimingDelayMilliseconds = 50;
 constexpr int boosterNameDelayMilliseconds = 200; // milliseconds until the name of the selected booster appears over the field
@@ -134,9 +134,9 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     const bool isAnyStillSelected = selectedBooster_ != nullptr;
     if (wasSelected || isAnyStillSelected) return;
 
-    // The booster "plus one" raises the value of some pieces. If the field contains no suitable piece, checkPiecesForPlusOne()
-    // shows a message and returns false.
-    if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
+    // The booster "plus one" raises the value of some pieces. If the field contains no suitable piece,
+    // checkAnyPieceCanGainValue() shows a message and returns false.
+    if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkAnyPieceCanGainValue()) return;
 
     // If the player does not own the booster, offer it for sale.
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
@@ -291,7 +291,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     // it away.
     const bool isTutorialOpen = HelperHF::onScreen;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level); // null if this level explains no booster
-    if (event.moved() && isTutorialOpen && lesson && lesson->isCursorInRightPosition) return;
+    if (event.moved() && isTutorialOpen && lesson && lesson->isCursorInPlace) return;
 
     // Choose the cell under the finger. A touch on the button "accept" chooses no cell.
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
@@ -331,7 +331,7 @@ void GamePanel::markBoosterTarget(BubbleCell& cell) {
 void GamePanel::unselectBoosterTarget() {
     boosterTarget_ = nullptr;
     BubbleBallSelector::instance().unselect();
-    for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutTarget);
+    for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutChosenCell);
 }
 
 // -- Using or deselecting the selected booster

@@ -16,14 +16,14 @@ namespace hollyfen {
 namespace {
 
 constexpr int counterCount = 4;
-constexpr double counterStep = 43;   // distance between two counters of an ordinary level
-constexpr double counterMargin = 14; // distance between the left edge of the plate and these counters
+constexpr double counterDistance = 43; // distance between two counters of an ordinary level
+constexpr double counterMargin = 14;   // distance between the left edge of the plate and these counters
 // Distances between the counters of a boss level.
-constexpr double bossCounterStepPortrait = 65;
-constexpr double bossCounterStepLandscape = 61;
+constexpr double bossCounterDistancePortrait = 65;
+constexpr double bossCounterDistanceLandscape = 61;
 constexpr int bossCounterRowHeight = 57;
 // The booster buttons lie in a row on portrait screens and in a column on landscape screens.
-constexpr double buttonStepPortrait = 120, buttonStepLandscape = 98; // distance between two booster buttons
+constexpr double buttonDistancePortrait = 120, buttonDistanceLandscape = 98; // distance between two booster buttons
 // Position of the selected booster in this row or column, when all other boosters are hidden.
 constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
 // Positions of the buttons "decline" and "accept" in this row or column.
@@ -66,7 +66,7 @@ void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTarge
 
 // Arranges all parts of the panel around the field. Called when a level opens, and whenever the size of the screen changes.
 void GamePanel::onResize() {
-    placeSettings();
+    placeSettingsButton();
     placeScoreAndMoves();
     placeBoosters();
 
@@ -100,7 +100,7 @@ void GamePanel::placeScoreAndMoves() {
 
 // Places the settings button in the lower right corner of the screen. The settings panel slides out when the player taps this
 // button.
-void GamePanel::placeSettings() {
+void GamePanel::placeSettingsButton() {
     if (!Main::settingsPanelInstance) return; // the settings are removed when the level has been won
 
     // Place the button. Its distance to the edges of the screen is a tenth of its size.
@@ -149,7 +149,7 @@ void GamePanel::placeBoosterButtons() {
     // While a booster is selected, only its button is visible. It lies between the buttons "decline" and "accept". Divide its
     // position by the panel's scale, so that it stays between them if the panel is scaled down.
     const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale();
-    const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape; // distance between two buttons
+    const double buttonStep = isPortrait ? buttonDistancePortrait : buttonDistanceLandscape; // distance between two buttons
 
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
         // If a booster is selected, all buttons can get the same place, because the other buttons are hidden.
@@ -178,7 +178,7 @@ void GamePanel::placeCounters() {
     // Place all four counters on the plate. Those that the level does not need are invisible.
     const double x = plate.x() + counterMargin;
     const double firstY = plate.y() + layout.firstCounterOffset;
-    for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);
+    for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterDistance);
 
     // Move the check marks to the new positions of the counters. A check mark shows that a target is met.
     counters_->checkmarksContainer->setPosition(plate.x(), plate.y());
@@ -197,7 +197,8 @@ void GamePanel::placeBossCountersInOneRow() {
     constexpr double middleX = 296.5;
     const double middleIndex = (vegetablesPanel_->countVeg - 1) / 2.0;
     vegetablesPanel_->setPosition(185, 142);
-    for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), middleX + (i - middleIndex) * bossCounterStepPortrait, 150);
+    for (int i = 0; i < counterCount; ++i)
+        placeChild(counterName(i), middleX + (i - middleIndex) * bossCounterDistancePortrait, 150);
     placeChild("boss_stand", 325, 154);
 }
 
@@ -218,7 +219,7 @@ void GamePanel::placeBossCountersInTwoRows() {
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
         const bool isAloneInRow = column == 0 && i == targetCount - 1;
-        const double offset = isAloneInRow ? bossCounterStepLandscape / 2 : column * bossCounterStepLandscape;
+        const double offset = isAloneInRow ? bossCounterDistanceLandscape / 2 : column * bossCounterDistanceLandscape;
         placeChild(counterName(i), firstX + offset, firstY + row * bossCounterRowHeight);
     }
 }

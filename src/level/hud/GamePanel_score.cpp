@@ -30,7 +30,7 @@ namespace {
 
 constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStartScale = 0.1;
-constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
+constexpr double bonusRoundBorderSeconds = 1, pictureSeconds = 0.2;
 
 // The player's picture moves up while the score jar fills. The picture starts at y = `avatarStartY`. A full jar would lift the
 // picture by `avatarClimbHeight` pixels, but the picture stops at y = `avatarMinY`.
@@ -235,7 +235,7 @@ void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(game().tim
 // Shows the current score in three ways: as a number, as juice in a jar, and as up to three stars. Called when the score or the
 // number of moves has changed.
 void GamePanel::showScore() {
-    showHarvestFrame(); // only has an effect when the bonus round has started
+    showBonusRoundBorder(); // only has an effect when the bonus round has started
 
     // Write the score in percent. If it has changed, let the text pulse.
     const std::string newText = percentTextOf(game().score);
@@ -271,10 +271,10 @@ void GamePanel::revealStar(int number) {
 
 // When the player has won, the bonus round (MegaHarvest) turns the remaining moves into points. During this round, a special
 // frame lies along the edges of the screen. Called whenever the score is shown. Fades the frame in when the round has begun.
-void GamePanel::showHarvestFrame() {
+void GamePanel::showBonusRoundBorder() {
     // Show the frame only once. It belongs to the picture behind the field (BubbleFieldMask), so this picture must exist.
-    if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isHarvestFrameShown_) return;
-    isHarvestFrameShown_ = true;
+    if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isBonusRoundBorderShown_) return;
+    isBonusRoundBorderShown_ = true;
 
     // Draw the frame into the sprite `fieldMH_img`.
     BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
@@ -284,7 +284,7 @@ void GamePanel::showHarvestFrame() {
     const rt::SpritePtr frame = backdrop.fieldMH_img;
     frame->setVisible(true);
     frame->setAlpha(0);
-    rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alphaTo(1);
+    rt::clock().tween(frame.get(), bonusRoundBorderSeconds, rt::Ease::InOutElastic).alphaTo(1);
 }
 
 } // namespace hollyfen

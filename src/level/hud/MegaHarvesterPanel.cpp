@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 constexpr double riseSeconds = 0.4, growSeconds = 0.5, fallSeconds = 0.4;
 constexpr double millisecondsOnScreen = 1500;
-constexpr double startDistanceBelow = 100, fallDepth = 700;
+constexpr double startDistanceBelowScreen = 100, fallDepth = 700;
 } // namespace
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
@@ -48,7 +48,7 @@ void MegaHarvesterPanel::show() {
 
 void MegaHarvesterPanel::setStartDefaultPosAndTween() {
     const double height = dialogBounds().height;
-    setPosition(centredPosition(dialogBounds()).x, Dim::guiRect.height + height + startDistanceBelow);
+    setPosition(centredPosition(dialogBounds()).x, Dim::guiRect.height + height + startDistanceBelowScreen);
     slide(std::trunc((Dim::guiRect.height - height) / 2), riseSeconds, rt::Ease::OutQuad, [this] { onShowCompleteHandler(); });
     setScale(0.9);
     setAlpha(0);

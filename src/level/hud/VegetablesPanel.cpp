@@ -11,7 +11,7 @@ enum Plate { FourRows, ThreeRows, TwoRows, OneRow, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
 // The targets of the level are shown on a plate beside the field. Returns the plate that has the right size for these targets.
-Plate plateFor(int targetCount, bool isBossLevel) {
+Plate backgroundForTargets(int targetCount, bool isBossLevel) {
     if (isBossLevel && Dim::isPortrait()) return Wide;          // all targets are in one row
     if (isBossLevel) return targetCount > 2 ? TwoRows : OneRow; // each row has two targets
     switch (targetCount) {                                      // each row has one target
@@ -36,7 +36,7 @@ void VegetablesPanel::showPanel(int count, bool bossLevel) {
     countVeg = count;
     if (bgImagesArr.empty()) return; // destroy() has been called
     currBGImage->setVisible(false);
-    currBGImage = bgImagesArr[plateFor(count, bossLevel)];
+    currBGImage = bgImagesArr[backgroundForTargets(count, bossLevel)];
     currBGImage->setVisible(true);
 }
 

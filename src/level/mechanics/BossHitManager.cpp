@@ -68,7 +68,7 @@ void BossHitManager::reset() {
     BossHitManager& self = bossHitManager();
     self.missesInARow_ = self.movesInRound_ = 0;
     self.wasBossHit_ = false;
-    for (const auto& shot : std::exchange(self.shots_, {})) shot->stopAndRelease();
+    for (const auto& shot : std::exchange(self.shotsToThrow_, {})) shot->shutDown();
 }
 
 // Called after each move of the player in a boss level. Lets the boss shoot at the field. Then the pieces fall.
@@ -155,12 +155,12 @@ void BossHitManager::doRandomAction() {
 void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
     if (!cell) return;
     BubbleLog::write("boss {} {}", kind == Kind::Removal ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
-    shots_.push_back(makeLevelPart<BossShot>(field(), *cell, kind, code));
-    shots_.back()->on(BossShot::COMPLETE, this, &BossHitManager::doNextAction);
+    shotsToThrow_.push_back(makeLevelPart<BossShot>(field(), *cell, kind, code));
+    shotsToThrow_.back()->on(BossShot::COMPLETE, this, &BossHitManager::doNextAction);
 }
 
 void BossHitManager::doNextAction() {
-    if (shots_.empty())
+    if (shotsToThrow_.empty())
         field().fullDown(); // the boss's turn is over, and pieces can fall into the cells that he has emptied
     else if (currentBossPanel())
         currentBossPanel()->shoot(); // calls startShootAnimate() when the boss has swung his arm
@@ -169,7 +169,7 @@ void BossHitManager::doNextAction() {
 }
 
 void BossHitManager::startShootAnimate() {
-    auto& shots = bossHitManager().shots_;
+    auto& shots = bossHitManager().shotsToThrow_;
     if (shots.empty()) return;
     const auto shot = std::move(shots.front());
     shots.pop_front();

@@ -33,7 +33,7 @@ private:
     int movesInRound_ = 0; // after COUNT_SHOOTS_FOR_ACTION moves, the boss throws an obstacle; the next move begins a new round
     bool wasBossHit_ = false;
     std::vector<BubbleCell*> candidates_;
-    std::deque<std::shared_ptr<BossShot>> shots_;
+    std::deque<std::shared_ptr<BossShot>> shotsToThrow_;
     rt::TimerId retryTimer_ = 0;
 };
 

@@ -87,12 +87,12 @@ void BossShot::launch(rt::Point stagePoint) {
     SoundManager::playSound(MSound::ZHELTOK_SHOT);
 
     // Let the obstacle fly to its cell.
-    fly(start);
+    flyToCellFrom(start);
 }
 
 // Lets the thrown obstacle fly along a curve from `start` to its cell. All points are relative to the top left corner of the
 // field.
-void BossShot::fly(rt::Point start) {
+void BossShot::flyToCellFrom(rt::Point start) {
     picture_ = addPicture(start, startRotation);
 
     // The flight ends at the top left corner of the cell. `control` lies above the field and bends the path upwards.
@@ -133,7 +133,7 @@ void BossShot::leaveTrail() {
 void BossShot::onShootTraectoryComplete() {
     picture_->dispose(); // the flying picture
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
-    if (kind_ == Kind::Removal) return removePiece(); // also calls sendCompleteAndRelease(), usually after an animation
+    if (kind_ == Kind::Removal) return removePiece(); // also calls reportCompletionAndShutDown(), usually after an animation
 
     if (kind_ == Kind::CherryBomb) {
         // A cherry bomb replaces the piece in the cell. The player has ten moves to collect the bomb.
@@ -145,13 +145,13 @@ void BossShot::onShootTraectoryComplete() {
     }
 
     // End this shot. Now the boss throws the next one, or the pieces fall.
-    sendCompleteAndRelease();
+    reportCompletionAndShutDown();
 }
 
 // A boss can throw a cloud of spores at a cell. Called when the cloud has reached the cell. It removes the piece in this cell.
 void BossShot::removePiece() {
     // If the piece has disappeared during the flight, only tell the level that the shot has ended.
-    if (!cell_.ball()) return sendCompleteAndRelease();
+    if (!cell_.ball()) return reportCompletionAndShutDown();
 
     // Show the spores in front of the piece.
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
@@ -166,7 +166,7 @@ void BossShot::removePiece() {
     // first, onComplete() is not called, and the turn would wait forever.
     rt::clock().afterSeconds(removalSeconds, this, [this] {
         cell_.clearFromBall();
-        sendCompleteAndRelease();
+        reportCompletionAndShutDown();
     });
 }
 

@@ -27,7 +27,7 @@ private:
     rt::DisplayPtr addPicture(rt::Point at, double rotation) const;
     rt::DisplayPtr makePicture() const;
     double endScale() const;
-    void fly(rt::Point start);
+    void flyToCellFrom(rt::Point start);
     void leaveTrail();
     void onShootTraectoryComplete();
     void removePiece();

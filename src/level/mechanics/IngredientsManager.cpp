@@ -20,7 +20,8 @@ bool canEnterAt(int type, int keyType) {
 
 } // namespace
 
-IngredientsManager::IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets) {
+IngredientsManager::IngredientsManager(const std::vector<LevelData::PieceSupply>& supplies,
+                                       const LevelData::Requirements& targets) {
     for (const auto& [type, periodInMoves, minCount, affectedCellCount] : supplies) {
         const auto target = std::ranges::find(targets, type, &RequiredItemVO::primeType);
         const int requiredCount = target == targets.end() ? 0 : target->requiredCount;
@@ -49,15 +50,15 @@ void IngredientsManager::addIngredientCreated(int type) {
 void IngredientsManager::addIngredientCollected(int type) {
     const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
     if (kind == kinds_.end()) return;
-    ++kind->collected;
+    ++kind->collectedCount;
     updateQueue();
 }
 
 int IngredientsManager::dueCountOf(const IngredientConfiguration& kind) const {
-    const int onField = kind.created - kind.collected;
+    const int onField = kind.createdCount - kind.collectedCount;
     const int due = kind.dueCount(onField, turn_);
     // Do not create more pepperboxes than the player must collect.
-    return kind.type == BallType::PEPPERBOX ? std::min(due, kind.required - kind.created) : due;
+    return kind.type == BallType::PEPPERBOX ? std::min(due, kind.requiredCount - kind.createdCount) : due;
 }
 
 // The queue contains each type as often as the level should create a piece of this type now.

@@ -9,7 +9,7 @@ namespace hollyfen {
 // piece is created or collected.
 class IngredientsManager {
 public:
-    IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
+    IngredientsManager(const std::vector<LevelData::PieceSupply>& supplies, const LevelData::Requirements& targets);
 
     void reset(); // must be called before each attempt to fill the field at the start of the level
     // `moves`: number of moves that the player has made, minus the number of moves bought.

@@ -95,8 +95,8 @@ void MegaHarvest::runNextStep() {
 
 // Called when the player has met the targets of the level. Opens a panel that announces the bonus round.
 void MegaHarvest::announce() {
-    if (announced_) return;
-    announced_ = true;
+    if (isBonusRoundAnnounced_) return;
+    isBonusRoundAnnounced_ = true;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();                                        // the player cannot make moves during the bonus round
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1); // counts for the quests
@@ -117,7 +117,7 @@ void MegaHarvest::addBombsOrEndLevel(int count) {
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
 
     // Without bombs, the remaining moves only give points. Then the level ends.
-    if (piecesToChange_.empty()) return convertRemainingMovesOrTime();
+    if (piecesToChange_.empty()) return convertRemainderToScore();
 
     // Turn the vegetables into bombs one after another. After the last one, plantBomb() lets all bombs explode.
     isStepRunning_ = true;
@@ -146,18 +146,18 @@ void MegaHarvest::plantBomb() {
 
 // Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
 // left.
-void MegaHarvest::convertRemainingMovesOrTime() {
-    conversionsLeft_ = movesOrTimeUnitsLeft();
-    if (conversionsLeft_ <= 0) return level().checkEndGame();
+void MegaHarvest::convertRemainderToScore() {
+    scoreConversionsLeft_ = movesOrTimeUnitsLeft();
+    if (scoreConversionsLeft_ <= 0) return level().checkEndGame();
     isStepRunning_ = true;
     rt::clock().everySeconds(
-        stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
+        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, scoreConversionsLeft_);
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points.
-void MegaHarvest::convertNextMoveOrTime() {
+void MegaHarvest::convertNextMoveOrTimeToScore() {
     convertMoveOrTimeToScore();
-    if (--conversionsLeft_ > 0) return;
+    if (--scoreConversionsLeft_ > 0) return;
     isStepRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
@@ -170,9 +170,9 @@ void MegaHarvest::addExtraValues() {
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
     piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
-    if (piecesToChange_.empty()) return endExtraValues();
+    if (piecesToChange_.empty()) return finishAddingExtraValues();
 
-    // Raise their values one after another. After the last one, raisePieceValue() calls endExtraValues().
+    // Raise their values one after another. After the last one, raisePieceValue() calls finishAddingExtraValues().
     isStepRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
@@ -183,12 +183,12 @@ void MegaHarvest::raisePieceValue() {
     piecesToChange_.pop_back();
     piece->setExtraValuePermanent(piece->extraValuePermanent() + 1);
     SoundManager::playSound(MSound::EXTRA_BONUS);
-    if (piecesToChange_.empty()) endExtraValues();
+    if (piecesToChange_.empty()) finishAddingExtraValues();
 }
 
 // Called when addExtraValues() has raised the value of all chosen vegetables. If this was a step of a turn, the turn continues.
 // Otherwise, the player can make the next move.
-void MegaHarvest::endExtraValues() {
+void MegaHarvest::finishAddingExtraValues() {
     isStepRunning_ = false;
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     const bool isTurnWaitingForEvent = level().dispatcher.hasListener(event);

@@ -31,18 +31,18 @@ private:
     void runNextStep();
     void addBombsOrEndLevel(int count);
     void plantBomb();
-    void convertRemainingMovesOrTime();
-    void convertNextMoveOrTime();
+    void convertRemainderToScore();
+    void convertNextMoveOrTimeToScore();
     void addExtraValues();
     void raisePieceValue();
-    void endExtraValues();
+    void finishAddingExtraValues();
 
-    bool announced_ = false;
+    bool isBonusRoundAnnounced_ = false;
     bool isStepRunning_ = false; // true while pieces, moves or seconds are changed one after another
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
     std::vector<BallPtr> piecesToChange_;
-    int conversionsLeft_ = 0;
+    int scoreConversionsLeft_ = 0;
 };
 
 } // namespace hollyfen

@@ -17,7 +17,7 @@ struct Praise {
     int occasion; // the subtype of an exploding super vegetable, or the step of a cascade
     const char* word;
 };
-constexpr Praise powerPraises[] = {
+constexpr Praise superVegetablePraises[] = {
     {BallSubtype::SUPERBOMB_MELON, Word::FABULOUS},
     {BallSubtype::SUPERBOMB_WATERMELON, Word::BRILLIANT},
     {BallSubtype::SUPERBOMB_TOMATO, Word::FANTASTIC},
@@ -39,12 +39,12 @@ constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZ
 
 // "Upline" is an old name for a cascade: several matches that follow from one move of the player.
 void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(cascadePraises, cascadeStep)); }
-void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(powerPraises, kind)); }
+void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(superVegetablePraises, kind)); }
 
 // Shows a word of praise, such as "excellent", in the middle of the field. Called after a strong effect or a long cascade.
 // `word`: the name of the texture that shows the word; null: this effect or cascade gets no praise.
 void PraiseManager::displayPraiseWord(const char* word) {
-    if (!word || shownWord_) return; // only one word is visible at a time
+    if (!word || wordAnimation_) return; // only one word is visible at a time
     FloatingWordsLayer* const layer = FloatingWordsLayer::instance.get();
     if (!layer) return Log::e("displayPraiseWord error create");
 
@@ -56,8 +56,8 @@ void PraiseManager::displayPraiseWord(const char* word) {
     const rt::Point place = BubbleField::getInstance()->convertPoint(wordPosition, *layer);
     animation->setPosition(place.x, place.y);
 
-    // Start the animation. At its end, the word disappears, and `shownWord_` becomes null by itself.
-    shownWord_ = animation->ref();
+    // Start the animation. At its end, the word disappears, and `wordAnimation_` becomes null by itself.
+    wordAnimation_ = animation->weakRef();
     animation->start();
 }
 

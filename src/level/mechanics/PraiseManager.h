@@ -25,7 +25,7 @@ public:
 private:
     void displayPraiseWord(const char* word);
 
-    rt::OwnerRef shownWord_;
+    rt::OwnerRef wordAnimation_;
 };
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/balls/creatures/SandWormHoleBall.h"
 #include "level/field/BubbleField.h"
-#include "level/mechanics/SandWormCreeper.h"
+#include "level/mechanics/SandWormTrail.h"
 #include "runtime/data/Random.h"
 
 namespace hollyfen {
@@ -23,7 +23,7 @@ namespace {
 
 // Each move of the player starts the next phase. In the first three phases, the worm closes in on its victim: it circles in
 // smaller and smaller squares.
-constexpr int largeSquarePhase = 0, mediumSquarePhase = 1, smallSquarePhase = 2;
+constexpr int circlingInLargeSquare = 0, circlingInMediumSquare = 1, circlingInSmallSquare = 2;
 constexpr int squareSizes[] = {6, 4, 2}; // width of these squares in cells
 constexpr int attackPhase = 3;           // the worm eats its victim
 constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new victim; then the first phase begins again
@@ -32,7 +32,7 @@ constexpr int closingDelay = 300;        // milliseconds; in this time, the play
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double mouthHeight = 0.2 * cellSize;
-constexpr double tossDelaySeconds = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSeconds = 0.4, dropScale = 0.6;
+constexpr double tossDelaySeconds = 0.1, tossSeconds = 0.5, tossedFoodScale = 0.9, dropSeconds = 0.4, droppedFoodScale = 0.6;
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -62,29 +62,29 @@ void animateSwallowing(BaseBall& piece) {
     rt::clock()
         .tween(&piece, tossSeconds, rt::Ease::OutQuad)
         .moveYTo(y - cellSize)
-        .scaleTo(scale * tossScale)
+        .scaleTo(scale * tossedFoodScale)
         .delay(tossDelaySeconds);
 
     // Then it drops into the mouth.
     rt::clock()
         .tween(&piece, dropSeconds, rt::Ease::OutBounce)
         .moveYTo(y - mouthHeight)
-        .scaleTo(scale * dropScale)
+        .scaleTo(scale * droppedFoodScale)
         .delay(tossDelaySeconds + tossSeconds)
         .onComplete([&piece] { piece.dispose(); });
 }
 
 } // namespace
 
-const SandWorm::Square SandWorm::wholeField{0, 0, BubbleField::FIELD_SIZE};
+const SandWorm::SquareArea SandWorm::wholeField{0, 0, BubbleField::FIELD_SIZE};
 
-bool SandWorm::Square::contains(const BubbleCell& cell) const {
+bool SandWorm::SquareArea::contains(const BubbleCell& cell) const {
     return cell.x >= left && cell.x < left + size && cell.y >= top && cell.y < top + size;
 }
 
 // Returns a random smaller square that lies in this square and contains the cell.
-SandWorm::Square SandWorm::Square::randomSquareInside(int smallerSize, const BubbleCell& cell) const {
-    Square square{0, 0, smallerSize};
+SandWorm::SquareArea SandWorm::SquareArea::randomSquareInside(int smallerSize, const BubbleCell& cell) const {
+    SquareArea square{0, 0, smallerSize};
     do {
         square.left = left + rt::gameplayRandom().integerBelow(size - smallerSize + 1);
         square.top = top + rt::gameplayRandom().integerBelow(size - smallerSize + 1);
@@ -105,12 +105,12 @@ void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the worm's pictures
 
     // The creeper is the soil that the worm throws up. The player sees only this soil, not the worm itself.
-    creeper_ = rt::make<SandWormCreeper>();
+    trail_ = rt::make<SandWormTrail>();
 
     // A moment later, show the soil in front of the pieces, and choose the first vegetable that the worm will eat.
     TimeoutUtil::callAfterFrames(this, appearDelayFrames, [this] {
-        field().layerTop().addAt(creeper_, 0);
-        creeper_->start();
+        field().layerTop().addAt(trail_, 0);
+        trail_->start();
         chooseVictimAnywhere();
     });
 }
@@ -121,9 +121,9 @@ void SandWorm::kill() {
 }
 
 void SandWorm::destroy() {
-    stopAndRelease();
+    shutDown();
     victimCell_ = nullptr;
-    if (creeper_) creeper_->dispose();
+    if (trail_) trail_->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
 }
 
@@ -139,7 +139,7 @@ void SandWorm::act() {
     if (dead_) return finishStepOfDeadWorm(); // only the holes of a dead worm remain
 
     if (phase_ == holePhase) {
-        leaveHole(); // also begins with the first phase again; calls finishStep() after an animation
+        leaveHoleBehind(); // also begins with the first phase again; calls finishStep() after an animation
     } else if (phase_ == attackPhase) {
         creep();
         attack(); // eats the vegetable; calls finishStep() itself
@@ -195,7 +195,7 @@ void SandWorm::shrinkHoles() {
 }
 
 void SandWorm::creep() {
-    creeper_->start();
+    trail_->start();
     moveToCurrentSquare();
 }
 
@@ -211,7 +211,7 @@ BallPtr SandWorm::swallowVictim() {
 // Lets the sand worm come out of the ground in the cell of its victim, a vegetable, and eat the victim.
 void SandWorm::eat() {
     BubbleLog::write("worm eats {}", victimCell_->pos().toString());
-    creeper_->stop(); // while the worm eats, it throws up no soil
+    trail_->stop(); // while the worm eats, it throws up no soil
 
     // Take the vegetable out of its cell, and let it fly into the worm's mouth. Now the cell is free for the worm.
     const BallPtr food = swallowVictim();
@@ -232,17 +232,17 @@ void SandWorm::eat() {
 
 // Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again and
 // closes in on a new victim.
-void SandWorm::leaveHole() {
+void SandWorm::leaveHoleBehind() {
     const BallPtr hole = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_HOLE);
-    creeper_->start();
+    trail_->start();
     finishAfterClipOf(*hole);
-    phase_ = largeSquarePhase;
+    phase_ = circlingInLargeSquare;
     chooseVictimAnywhere();
 }
 
 // -- Choosing a victim
 
-bool SandWorm::chooseVictimIn(const Square& square) {
+bool SandWorm::chooseVictimIn(const SquareArea& square) {
     BubbleField::Cells food = field().getEffectTargetCandidates(canBecomeVictim);
     std::erase_if(food, [&](const BubbleCell* cell) { return !square.contains(*cell); });
     if (food.empty()) return false;
@@ -253,73 +253,73 @@ bool SandWorm::chooseVictimIn(const Square& square) {
 void SandWorm::chooseVictimAnywhere() {
     victimCell_ = nullptr;
     if (!chooseVictimIn(wholeField)) return;
-    phaseSquares_.clear();
+    circlingSquares_.clear();
     planApproach();
 }
 
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() {
-    if (!hasCircledInAllSquares()) return false;
-    const Square& smallSquare = phaseSquares_.back();
+    if (!hasCircledVictim()) return false;
+    const SquareArea& smallSquare = circlingSquares_.back();
     return chooseVictimIn(smallSquare);
 }
 
 // Called if an attack has found nothing to eat. Before the attack, the worm has circled in a large, a medium and a small square.
 // Now it looks for a new victim in the medium square, then in the large square, and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    if (!hasCircledInAllSquares()) return attackAfterNextMove();
-    const bool hasFoundVictim = tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase);
+    if (!hasCircledVictim()) return attackAfterNextMove();
+    const bool hasFoundVictim = goBackIfVictimFound(circlingInMediumSquare) || goBackIfVictimFound(circlingInLargeSquare);
     if (hasFoundVictim) return;
-    phase_ = largeSquarePhase; // the worm circles in all three squares again
+    phase_ = circlingInLargeSquare; // the worm circles in all three squares again
     chooseVictimAnywhere();
 }
 
 // Lets the worm attack without circling around its victim before.
 void SandWorm::attackAfterNextMove() {
-    phase_ = smallSquarePhase; // the next move starts the next phase, which is the attack
+    phase_ = circlingInSmallSquare; // the next move starts the next phase, which is the attack
     chooseVictimAnywhere();
 }
 
 // Lets the worm return to an earlier phase and close in on a new victim from there. Returns false if the square of that phase
 // contains nothing to eat.
-bool SandWorm::tryToGoBackTo(int earlierPhase) {
-    if (!chooseVictimIn(phaseSquares_[std::size_t(earlierPhase)])) return false;
+bool SandWorm::goBackIfVictimFound(int earlierPhase) {
+    if (!chooseVictimIn(circlingSquares_[std::size_t(earlierPhase)])) return false;
     phase_ = earlierPhase;
     // The squares from this phase on lie around the old victim. Replace them by squares around the new victim.
-    phaseSquares_.resize(std::size_t(earlierPhase));
+    circlingSquares_.resize(std::size_t(earlierPhase));
     planApproach();
     return true;
 }
 
-// Lets the worm close in on its victim: adds a square to `phaseSquares_` for each phase until the attack. Each square lies in the
-// previous square and contains the victim.
+// Lets the worm close in on its victim: adds a square to `circlingSquares_` for each phase until the attack. Each square lies in
+// the previous square and contains the victim.
 void SandWorm::planApproach() {
     for (int phase = phase_; phase < attackPhase; ++phase) {
-        const Square outer = phaseSquares_.empty() ? wholeField : phaseSquares_.back();
-        phaseSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
+        const SquareArea outer = circlingSquares_.empty() ? wholeField : circlingSquares_.back();
+        circlingSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
     }
     moveToCurrentSquare();
 }
 
 // Returns false if the worm has found a victim too late to circle around it before the attack, or if it has not found any.
-bool SandWorm::hasCircledInAllSquares() const {
+bool SandWorm::hasCircledVictim() const {
     constexpr std::size_t squareCount = std::size(squareSizes); // a large, a medium and a small square
-    return phaseSquares_.size() == squareCount;
+    return circlingSquares_.size() == squareCount;
 }
 
 // Lets the sand worm creep in a circle around its victim. The circle fills the square of the current phase. This square is first
 // six cells wide, then four, then two.
 void SandWorm::moveToCurrentSquare() {
     // Without a square, the worm stays on its old circle. For example, there is no square for the attack.
-    const bool hasSquare = phase_ < int(phaseSquares_.size());
+    const bool hasSquare = phase_ < int(circlingSquares_.size());
     if (!hasSquare) return;
 
     // Calculate the circle in cells, and then convert it to pixels.
-    const Square& square = phaseSquares_[std::size_t(phase_)];
+    const SquareArea& square = circlingSquares_[std::size_t(phase_)];
     const double half = square.size / 2.0;
     const rt::Point centre{square.left + half, square.top + half};
     const double radius = half - 0.5; // the circle runs through the middle of the outer cells
-    creeper_->setCircle(centre * cellSize, radius * cellSize);
+    trail_->setCircle(centre * cellSize, radius * cellSize);
 }
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 class BaseBall;
 class BubbleCell;
-class SandWormCreeper;
+class SandWormTrail;
 
 // The sand worm creeps around a vegetable that is a target of the level. After three moves, the worm eats the vegetable and
 // chooses another vegetable.
@@ -24,40 +24,40 @@ public:
 
     bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed during the last act()
     const BubbleCell* victim() const { return victimCell_; }
-    const SandWormCreeper* creeper() const { return creeper_.get(); }
+    const SandWormTrail* trail() const { return trail_.get(); }
 
 private:
-    struct Square { // a square area of the field, measured in cells
+    struct SquareArea { // a square area of the field, measured in cells
         int left, top, size;
         bool contains(const BubbleCell& cell) const;
-        Square randomSquareInside(int smallerSize, const BubbleCell& cell) const;
+        SquareArea randomSquareInside(int smallerSize, const BubbleCell& cell) const;
     };
-    static const Square wholeField;
+    static const SquareArea wholeField;
 
-    bool chooseVictimIn(const Square& square);
+    bool chooseVictimIn(const SquareArea& square);
     void chooseVictimAnywhere();
     bool chooseVictimNearby();
     void chooseVictimForNextAttack();
     void attackAfterNextMove();
-    bool tryToGoBackTo(int earlierPhase);
+    bool goBackIfVictimFound(int earlierPhase);
     void planApproach();
-    bool hasCircledInAllSquares() const;
+    bool hasCircledVictim() const;
     void moveToCurrentSquare();
     void creep();
     void shrinkHoles();
     void attack();
     std::shared_ptr<BaseBall> swallowVictim();
     void eat();
-    void leaveHole();
+    void leaveHoleBehind();
     void finishAfterClipOf(const BaseBall& piece);
     void finishStep();
     void finishStepOfDeadWorm();
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its victim; 3: it eats the victim; 4: it leaves a hole
     BubbleCell* victimCell_ = nullptr;
-    std::vector<Square> phaseSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
+    std::vector<SquareArea> circlingSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
-    std::shared_ptr<SandWormCreeper> creeper_;
+    std::shared_ptr<SandWormTrail> trail_;
 };
 
 } // namespace hollyfen

@@ -12,7 +12,7 @@ namespace {
 constexpr int requiredBugs = 0; // not needed to calculate how many bugs are due
 }
 
-SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
+SpawnBugManager::SpawnBugManager(const LevelData::PieceSupply& quota)
     : bugQuota_(BallType::BUG_PEPPER, requiredBugs, quota.periodInMoves, quota.minCount) {}
 
 // Called after each move.

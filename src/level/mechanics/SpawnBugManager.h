@@ -13,7 +13,7 @@ class BubbleCell;
 // few moves.
 class SpawnBugManager {
 public:
-    explicit SpawnBugManager(const LevelData::Supply& quota);
+    explicit SpawnBugManager(const LevelData::PieceSupply& quota);
     void updateTurn(int movesUsed);
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 

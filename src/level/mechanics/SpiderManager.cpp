@@ -19,7 +19,7 @@ SpiderCell* spiderIn(const BubbleCell& cell) {
 }
 
 // Returns all cells in this direction that a web can cover, up to the edge of the field. Webs fly over obstacles.
-BubbleField::Cells webTargetsOf(const BubbleCell& place, int direction) {
+BubbleField::Cells spiderWebTargets(const BubbleCell& place, int direction) {
     BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
     std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
     return line;
@@ -70,7 +70,7 @@ void SpiderManager::letSpiderThrow(const BubbleCell& place, SpiderCell& spider) 
     for (int turn = smallestTurn; turn <= fullTurn; turn += directionStep) {
         // Skip this direction if it contains no cell that a web can cover.
         const int direction = (spider.direction() + turn) % fullTurn;
-        BubbleField::Cells targets = webTargetsOf(place, direction);
+        BubbleField::Cells targets = spiderWebTargets(place, direction);
         if (targets.empty()) continue;
 
         // Throw the webs. When the last one has landed, onWebsThrown() removes the spider from `activeSpiders_`.

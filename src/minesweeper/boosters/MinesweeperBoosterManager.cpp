@@ -32,7 +32,7 @@ constexpr double secondsAfterPurchase = 0.5;
 struct TargetSelection {
     std::shared_ptr<Booster> booster;
     rt::Weak<BoosterCursorView> cursor; // shows the booster on the field
-    rt::Weak<CellView> cell;            // the selected cell; null: none yet
+    rt::Weak<CellView> cellView;        // the selected cell; null: none yet
 } targetSelection;
 
 MinesweeperGamePanel& panel() { return *MinesweeperGamePanel::currentInstanse; }
@@ -110,7 +110,7 @@ void onTouch(rt::Event& event) {
     const auto& touched = static_cast<rt::TouchEvent&>(event);
     auto* const view = dynamic_cast<CellView*>(touched.touch.target.get());
     if (!touched.ended() || touched.touch.cancelled || !view || !view->isClose()) return;
-    targetSelection.cell = view;
+    targetSelection.cellView = view;
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 }
 
@@ -179,7 +179,7 @@ bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
 // selecting a cell for this booster, the tap only cancels the selection.
 void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
     // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
-    if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
+    if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->requiredLevel()) return;
 
     // Cancel the current selection of a cell, if there is one.
     const bool wasSelected = targetSelection.booster == booster;
@@ -199,7 +199,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     rt::clock().removeTweens(cursor); // stops the previous movement
 
     // If the player has not selected a cell yet, put the cursor at its first place.
-    CellView* const cell = targetSelection.cell.get();
+    CellView* const cell = targetSelection.cellView.get();
     if (!cell) {
         const rt::Point start = cursorStart();
         return cursor->setPosition(start.x, start.y);

@@ -61,7 +61,7 @@ void MinerDialog::open() {
         instance().show();
     } else {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1); // remembers that the player has seen the rules
-        MinerRules::showBeforeStart(MinerRules::BEFORE_LOBBY);
+        MinerRules::showBeforeStart(MinerRules::NO_DIFFICULTY_YET);
     }
 }
 
@@ -115,12 +115,12 @@ void MinerDialog::fillLayout() {
     onPress("help_btn", "?", [this] { openRules(); });
     connectPlayButtons("play_btn", "play_btn_money");
 
-    fillPlayer();       // the player's rank, name and stars
-    fillDifficulties(); // the tiles with which the player selects a difficulty
-    fillTopList();      // the best players of the tournament
+    showPlayerData();      // the player's rank, name and stars
+    showDifficultyTiles(); // the tiles with which the player selects a difficulty
+    showTopList();         // the best players of the tournament
 }
 
-void MinerDialog::fillPlayer() {
+void MinerDialog::showPlayerData() {
     setTextOf("you_level", std::to_string(MinerManager::playerPlace));
     setTextOf("you_name", MinerPlayerItem::currentPlayerName());
     setTextOf("you_star_counter", std::to_string(MinerManager::totalStars));
@@ -128,7 +128,7 @@ void MinerDialog::fillPlayer() {
 }
 
 // Shows a tile for each difficulty of the minesweeper mini-game. The player taps a tile to select its difficulty.
-void MinerDialog::fillDifficulties() {
+void MinerDialog::showDifficultyTiles() {
     if (hasChild("diff_title")) setTextOf("diff_title", LangManager::get("text_choose_compl"));
 
     // Make the tiles smaller if the layout does not have enough space for all of them.
@@ -157,7 +157,7 @@ void MinerDialog::selectDifficulty(int difficulty) {
 }
 
 // Shows the best players of the minesweeper tournament in a list that the player can scroll.
-void MinerDialog::fillTopList() {
+void MinerDialog::showTopList() {
     // Create a row for each player. The list of the server may be longer than the list that the player sees.
     const auto rows = rt::make<rt::Sprite>();
     for (const rt::Value& entry : MinerManager::topList.items()) {

@@ -36,9 +36,9 @@ protected:
     void onCloseTriggeredHandler() override;
 
 private:
-    void fillPlayer();
-    void fillDifficulties();
-    void fillTopList();
+    void showPlayerData();
+    void showDifficultyTiles();
+    void showTopList();
     void selectDifficulty(int difficulty);
     void openRules();
 

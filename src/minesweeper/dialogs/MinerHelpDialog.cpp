@@ -16,8 +16,8 @@ constexpr double disabledAlpha = 0.5;
 
 void MinerHelpDialog::showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd) {
     MinerHelpDialog& window = instance();
-    window.continueGame_ = std::move(onContinue);
-    window.loseGame_ = std::move(onEnd);
+    window.continueCallback_ = std::move(onContinue);
+    window.loseCallback_ = std::move(onEnd);
     window.pickFriend();
     window.show();
 }
@@ -71,12 +71,12 @@ void MinerHelpDialog::onAsk() {
     // closed in the meantime, so the callback has a permanent owner.
     const Callback onSent(rt::permanentOwner(), [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
         Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
-        if (window) window->hideAndCall(window->continueGame_);
+        if (window) window->hideAndCall(window->continueCallback_);
     });
     // The player has cancelled the request, and can ask another friend.
     const Callback onCancelled(this, [this](const Ids&) { offerOtherFriend(); });
     // The request could not be sent, so the game is lost.
-    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseGame_); });
+    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseCallback_); });
 
     // Open the request. The social network later calls one of these three callbacks.
     const std::string& recipient = friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id;

@@ -17,7 +17,7 @@ protected:
     std::string parseUIClass() const override { return byOrientation("MinesHelpDialog", "MinesHelpDialogLand"); }
     void fillLayout() override;
     void onShow() override;
-    void onCloseTriggeredHandler() override { hideAndCall(loseGame_); }
+    void onCloseTriggeredHandler() override { hideAndCall(loseCallback_); }
 
 private:
     void pickFriend();
@@ -27,7 +27,7 @@ private:
     void offerOtherFriend();
     void hideAndCall(const OwnedCallback<>& callback);
 
-    OwnedCallback<> continueGame_, loseGame_;
+    OwnedCallback<> continueCallback_, loseCallback_;
     SocApiUserPtr friend_;
     bool isAskingFriend_ = false;
 };

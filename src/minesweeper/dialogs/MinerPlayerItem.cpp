@@ -52,16 +52,16 @@ std::string MinerPlayerItem::currentPlayerName() {
     return name.empty() || isGuest ? LangManager::get("miner_you") : Translit::convertFromRu(name); // in Latin letters
 }
 
-// Fills one row of the top list in the minesweeper mini-game. `entry_` contains the data of the player in this row.
+// Fills one row of the top list in the minesweeper mini-game. `topListEntry_` contains the data of the player in this row.
 void MinerPlayerItem::onCreated() {
     Container::onCreated();
 
     // Names from the social network can be Russian. convertFromRu() writes them in Latin letters.
-    const bool own = entry_["me"].boolean(); // true if this row shows the player of this device
-    entry_.set("name", own ? currentPlayerName() : Translit::convertFromRu(entry_["name"].text()));
+    const bool own = topListEntry_["me"].boolean(); // true if this row shows the player of this device
+    topListEntry_.set("name", own ? currentPlayerName() : Translit::convertFromRu(topListEntry_["name"].text()));
 
     // Show the number of stars. The player's own row has another background.
-    setTextOf("top_star_counter", std::to_string(entry_["stars"].integer()));
+    setTextOf("top_star_counter", std::to_string(topListEntry_["stars"].integer()));
     getChild("top_item_bg").setVisible(!own);
     getChild("top_item_bg_second").setVisible(own);
 
@@ -69,7 +69,7 @@ void MinerPlayerItem::onCreated() {
     showPrize();  // what the player wins if they keep this place
 
     // Show the name. If it is unknown, load it from the social network.
-    const std::string name = entry_["name"].text();
+    const std::string name = topListEntry_["name"].text();
     if (name.empty())
         loadName();
     else
@@ -85,19 +85,19 @@ void MinerPlayerItem::loadName() {
 }
 
 void MinerPlayerItem::showName(const std::string& name) {
-    setTextOf("top_name", std::to_string(entry_["place"].integer()) + ". " + name);
+    setTextOf("top_name", std::to_string(topListEntry_["place"].integer()) + ". " + name);
 }
 
 void MinerPlayerItem::showAvatar() {
     if (MinerManager::miner_type.text() == MinerManager::BIG_TOP)
-        return Portrait{entry_["photo"].text()}.showIn(*this, "avatar", "vip_sticker");
+        return Portrait{topListEntry_["photo"].text()}.showIn(*this, "avatar", "vip_sticker");
     for (const char* part : {"avatar", "avatar_frame", "vip_sticker"}) getChild(part).setVisible(false);
     rt::DisplayObject& name = getChild("top_name");
     name.setX(name.x() - getChild("avatar").width());
 }
 
 void MinerPlayerItem::showPrize() {
-    const int place = entry_["place"].integer();
+    const int place = topListEntry_["place"].integer();
     const Prize& prize = *std::ranges::find_if(prizes, [place](const Prize& each) { return place <= each.lastPlace; });
     setTextOf("prize_counter", prize.text);
     showItemPicture(*this, MinerTopListWinner::prizeTexture(prize.booster), "prize_img");
@@ -105,13 +105,13 @@ void MinerPlayerItem::showPrize() {
 
 void MinerPlayerItem::loadProfile() {
     Dispatchers::network().off(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this);
-    UserLoaderTop::load(entry_["id"].text(), {this, [this](const SocApiUser& user) { onProfileLoaded(user); }});
+    UserLoaderTop::load(topListEntry_["id"].text(), {this, [this](const SocApiUser& user) { onProfileLoaded(user); }});
 }
 
 void MinerPlayerItem::onProfileLoaded(const SocApiUser& user) {
-    if (user.network_id != entry_["id"].text()) return;
-    entry_.set("name", user.first_name);
-    entry_.set("photo", user.photo);
+    if (user.network_id != topListEntry_["id"].text()) return;
+    topListEntry_.set("name", user.first_name);
+    topListEntry_.set("photo", user.photo);
     showName(Translit::convertFromRu(user.first_name));
     Portrait{user.photo}.showIn(*this, "avatar", "vip_sticker");
 }

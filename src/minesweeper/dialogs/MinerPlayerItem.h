@@ -9,7 +9,7 @@ class SocApiUser;
 // A row of the tournament's top list. If `entry` contains no name, the row loads the player's name and photo into `entry`.
 class MinerPlayerItem : public Container {
 public:
-    explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}
+    explicit MinerPlayerItem(rt::Value entry) : topListEntry_(std::move(entry)) {}
     static std::string currentPlayerName();
 
 protected:
@@ -24,7 +24,7 @@ private:
     void loadProfile();
     void onProfileLoaded(const SocApiUser& user);
 
-    rt::Value entry_;
+    rt::Value topListEntry_;
 };
 
 } // namespace hollyfen

@@ -8,10 +8,10 @@ namespace hollyfen {
 // Shows the rules of the minesweeper mini-game. The window's Play button starts or continues a game, or opens the lobby.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
-    static constexpr int BEFORE_LOBBY = -1;
-    // `difficulty`: the difficulty of the game that the Play button starts. BEFORE_LOBBY: the Play button opens the lobby.
+    static constexpr int NO_DIFFICULTY_YET = -1;
+    // `difficulty`: the difficulty of the game that the Play button starts. NO_DIFFICULTY_YET: the Play button opens the lobby.
     static void showBeforeStart(int difficulty);
-    static void showInGame() { showBeforeStart(IN_GAME); }
+    static void showInGame() { showBeforeStart(GAME_ALREADY_RUNNING); }
     // Must be called when the tournament has ended. Closes the window, unless it was opened during a game.
     static void closeAtTournamentEnd();
 
@@ -26,11 +26,11 @@ protected:
 private:
     void returnToMap();
 
-    static constexpr int IN_GAME = -2;
-    bool wasOpenedInGame() const { return difficultyToStart_ == IN_GAME; }
+    static constexpr int GAME_ALREADY_RUNNING = -2;
+    bool wasOpenedInGame() const { return difficultyToStart_ == GAME_ALREADY_RUNNING; }
     bool startsGame() const { return difficultyToStart_ >= 0; } // true if the Play button starts a game
 
-    int difficultyToStart_ = BEFORE_LOBBY; // a difficulty, BEFORE_LOBBY or IN_GAME
+    int difficultyToStart_ = NO_DIFFICULTY_YET; // a difficulty, NO_DIFFICULTY_YET or GAME_ALREADY_RUNNING
 };
 
 } // namespace hollyfen

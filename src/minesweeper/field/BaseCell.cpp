@@ -68,8 +68,8 @@ bool BaseCell::checkOpen() const {
 // Returns true if all closed neighbours are mines that are surrounded by open cells.
 bool BaseCell::checkOnlyClosedBombsAround() const {
     // Once this is true, it stays true, because open cells never close again.
-    if (!enclosed_) enclosed_ = std::ranges::all_of(neighbours_, &BaseCell::isOpenOrSurroundedMine);
-    return enclosed_;
+    if (!areNeighboursCleared_) areNeighboursCleared_ = std::ranges::all_of(neighbours_, &BaseCell::isOpenOrSurroundedMine);
+    return areNeighboursCleared_;
 }
 
 // Called for a mine. Mines that lie next to each other form a group. They open by themselves when all cells around the group are

@@ -58,7 +58,7 @@ private:
     bool hasMine_ = false, open_ = false;
     // True if `checkOnlyClosedBombsAround` has returned true once. The result can never become false again, because open cells do
     // not close.
-    mutable bool enclosed_ = false;
+    mutable bool areNeighboursCleared_ = false;
 };
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@ namespace {
 constexpr double cellSide = MinesweeperManager::DEFAULT_SIZE_CELL;
 constexpr rt::Point middle{cellSide / 2, cellSide / 2};
 constexpr rt::Rect touchArea{1, 1, cellSide, cellSide};
-constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, mineMarkAlpha = 0.3;
+constexpr double openSeconds = 0.2, coverGrowthOnOpening = 1.5, blinkAlpha = 0.2, mineMarkAlpha = 0.3;
 constexpr double cherryScale = 0.6;
 constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
@@ -59,7 +59,7 @@ rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && tou
 void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
     hasMine_ = isMine;
     closed_ = isClosed;
-    adjacentMines_ = adjacentMines;
+    countBomb_ = adjacentMines;
 }
 
 void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
@@ -86,8 +86,8 @@ void CellView::redraw() {
         bombIcon_ = add(centredPicture("bomb_icon")).get();
         bombIcon_->setHeight(cellSide);
         bombIcon_->setScaleX(bombIcon_->scaleY()); // keeps the proportions of the picture
-    } else if (adjacentMines_ > 0) {
-        createNumber();
+    } else if (countBomb_ > 0) {
+        createMineCountText();
         const auto grass = pictureOf("BackGrass");
         grass->setWidth(cellSide);
         grass->setHeight(cellSide);
@@ -116,9 +116,9 @@ void CellView::createCover() {
 
 // Shows the number of mines next to this cell. From 4 mines on, the number is red with a white outline. Smaller numbers are white
 // with a dark outline.
-void CellView::createNumber() {
-    const bool alarming = adjacentMines_ >= alarmingCount;
-    const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(adjacentMines_));
+void CellView::createMineCountText() {
+    const bool alarming = countBomb_ >= alarmingCount;
+    const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(countBomb_));
     number->setFormat({.size = numberFontSize,
                        .color = alarming ? 0xc70000u : 0xffffffu,
                        .align = rt::Align::Center,
@@ -152,7 +152,7 @@ void CellView::animateOpen(std::function<void()> uncovered) {
     // Let the cover grow and fade out. Then show what is below it.
     rt::clock()
         .tween(cover_.get(), openSeconds)
-        .scaleTo(openGrowth * cover_->scaleX())
+        .scaleTo(coverGrowthOnOpening * cover_->scaleX())
         .alphaTo(0)
         .onComplete(this, [this, uncovered = std::move(uncovered)] {
             redraw();
@@ -172,7 +172,7 @@ void CellView::releaseStars() const {
 
 void CellView::showHint() {
     if (!closed_ || !cover_) return;
-    hasMine_ ? createBomb() : createNumber();
+    hasMine_ ? createBomb() : createMineCountText();
     add(cover_->sharedPointer()); // moves the cover to the front again
     rt::clock().tween(cover_.get(), HIDE_TIME).alphaTo(blinkAlpha).repeat(2, DELAY_TIME).alternateDirection();
 }

@@ -9,7 +9,7 @@ using DamagedData = ByteReader::DamagedData;
 
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
 // Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
-constexpr std::uint32_t inlineValue = 1, newTraits = 2, customFormat = 4, dynamicMembers = 8;
+constexpr std::uint32_t inlineValueFlag = 1, newTraitsFlag = 2, customFormatFlag = 4, dynamicMembersFlag = 8;
 
 // Maximum depth and size of the decoded value. Even a small file can describe a huge value, because it can repeat values by
 // reference.
@@ -69,14 +69,14 @@ std::string Amf3Reader::readText() {
     // The lowest bit of the header says which of the two follows. The other bits are the text's length or the index.
     const std::uint32_t header = readU29();
     const std::uint32_t lengthOrIndex = header >> 1;
-    const bool isEarlierText = !(header & inlineValue);
+    const bool isEarlierText = !(header & inlineValueFlag);
 
     std::string text;
     if (isEarlierText) {
-        text = earlierEntry(texts_, lengthOrIndex);
+        text = earlierEntry(earlierTexts_, lengthOrIndex);
     } else {
         text = bytes_.takeBytes(lengthOrIndex);
-        if (!text.empty()) texts_.push_back(text); // later texts can refer to this text by its index
+        if (!text.empty()) earlierTexts_.push_back(text); // later texts can refer to this text by its index
     }
     addToTotalSize(text.size()); // throws an exception if all texts together, with their repetitions, need too much memory
     return text;
@@ -113,13 +113,13 @@ rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
     // The lowest bit of the header says which of the two follows. The other bits are the index or the length of the array.
     const std::uint32_t header = readU29();
     const std::uint32_t indexOrLength = header >> 1;
-    const bool isEarlierValue = !(header & inlineValue);
+    const bool isEarlierValue = !(header & inlineValueFlag);
     if (isEarlierValue) return copyEarlierValue(indexOrLength, depth);
 
-    // Give the value its index before the values inside it get theirs. The entry in `objects_` stays empty until the value is
-    // complete. If the value contains itself, copyEarlierValue() finds the empty entry and throws an exception.
-    const std::size_t index = objects_.size();
-    objects_.emplace_back();
+    // Give the value its index before the values inside it get theirs. The entry in `earlierValues_` stays empty until the value
+    // is complete. If the value contains itself, copyEarlierValue() finds the empty entry and throws an exception.
+    const std::size_t index = earlierValues_.size();
+    earlierValues_.emplace_back();
 
     // Read the value itself.
     rt::Value value;
@@ -131,12 +131,12 @@ rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
         value = readObject(header, depth); // needs the whole header, because an object's header contains more flags
 
     // Fill the entry, so that later values can refer to this value.
-    objects_[index] = value;
+    earlierValues_[index] = value;
     return value;
 }
 
 rt::Value Amf3Reader::copyEarlierValue(std::uint32_t index, int depth) {
-    const rt::Value& value = earlierEntry(objects_, index);
+    const rt::Value& value = earlierEntry(earlierValues_, index);
     const bool isStillBeingRead = value.isAbsent();
     if (isStillBeingRead) throw DamagedData("a value that contains itself");
     addSizeOfCopy(value, depth); // throws an exception if the decoded data becomes too large
@@ -155,18 +155,18 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
 // the names only once. The names of an object are called its traits.
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
     Traits traits;
-    if (header & newTraits) {
+    if (header & newTraitsFlag) {
         // The names follow. In this case, the header consists of four flags and the number of names.
-        if (header & customFormat) throw DamagedData("an object in a custom format of its class");
+        if (header & customFormatFlag) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
-        traits.dynamic = header & dynamicMembers;
+        traits.dynamic = header & dynamicMembersFlag;
         const std::size_t nameCount = bytes_.checkedCount(header >> 4);
         for (std::size_t i = 0; i < nameCount; ++i) traits.members.push_back(readText());
-        traits_.push_back(traits); // later objects can refer to these names by their index
+        earlierTraits_.push_back(traits); // later objects can refer to these names by their index
     } else {
         // An earlier object has the same names. In this case, the header consists of two flags and the index of these names.
         const std::uint32_t index = header >> 2;
-        traits = earlierEntry(traits_, index);
+        traits = earlierEntry(earlierTraits_, index);
     }
 
     // Read the values of these members, which follow in the same order.

@@ -34,11 +34,11 @@ private:
     void addSizeOfCopy(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
-    std::vector<std::string> texts_;
+    std::vector<std::string> earlierTexts_;
     // Dates, arrays and objects to which later values can refer by index. The entry `rt::Value()` is a placeholder for an object
     // that is still being read.
-    std::vector<rt::Value> objects_;
-    std::vector<Traits> traits_;
+    std::vector<rt::Value> earlierValues_;
+    std::vector<Traits> earlierTraits_;
     std::size_t totalSize_ = 0;
 };
 

@@ -48,13 +48,13 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 
 // -- selecting the save
 
-// Returns true if `lists_` was read from the current save. The player may have changed to another account since then.
+// Returns true if `questLists_` was read from the current save. The player may have changed to another account since then.
 bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
     if (currentSaveName() != loadedSaveName_) return false;
     const rt::Value questsInSave = Connection::load(currentSaveName())[questsSaveKey];
     if (!questsInSave.isRecord()) return !hasQuestsInSave_; // the save contains no quests, as before
     // If another account of the same social network has logged in, the save has the same name, but contains another object.
-    return questsInSave.isSameObject(lists_.data());
+    return questsInSave.isSameObject(questLists_.data());
 }
 
 // Reads the player's quests from the current save. A save is the stored progress of one account. So this function is called again
@@ -68,7 +68,7 @@ void QuestMobileLocalStorage::loadCurrentSave() {
     const rt::Value questsInSave = Connection::load(saveName)[questsSaveKey];
     loadedSaveName_ = saveName;
     hasQuestsInSave_ = questsInSave.isRecord();
-    lists_ = QuestLists(questsInSave);
+    questLists_ = QuestLists(questsInSave);
 
     // Earlier versions of the game stored the quests in a separate file. If this file exists, read it.
     if (!hasQuestsInSave_) migrateFromBinary();
@@ -86,9 +86,9 @@ void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
 }
 
 void QuestMobileLocalStorage::save() {
-    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave() + ")", lists_.data());
+    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave() + ")", questLists_.data());
     hasQuestsInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), loadedSaveName_);
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), questLists_.data()}}), loadedSaveName_);
 }
 
 // -- handling messages from QuestManager
@@ -103,7 +103,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     // Ignore the message if the player has changed to another account, because the loaded quests belong to the previous account.
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
 
-    // Change the quest in `lists_`, the stored quests.
+    // Change the quest in `questLists_`, the stored quests.
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
 
@@ -111,16 +111,16 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true);
 
-    // Write `lists_` into the player's save. Then tell the rest of the game that the quests have changed. They still belong to
-    // the same save.
+    // Write `questLists_` into the player's save. Then tell the rest of the game that the quests have changed. They still belong
+    // to the same save.
     save();
     dispatchChange(/*anotherSave=*/false);
 
     upload(); // does nothing for example if the device is offline
 }
 
-// Called when something has happened to the player's quests. Changes `lists_`, the stored quests, in the same way. Returns false
-// if there is nothing to change. The message contains an `action`, and usually the `id` of a quest:
+// Called when something has happened to the player's quests. Changes `questLists_`, the stored quests, in the same way. Returns
+// false if there is nothing to change. The message contains an `action`, and usually the `id` of a quest:
 // - START: the quest begins.
 // - UPDATE with an event: the player has made progress, for example collected a vegetable. Without an `id`, the progress counts
 //   for all active quests.
@@ -130,7 +130,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message[Message::ACTION].text();
     const int id = message[Message::QUEST_ID].integer(-1);
-    rt::Value activeQuest = lists_.recordOf(id);
+    rt::Value activeQuest = questLists_.recordOf(id);
     const bool isActive = activeQuest.exists();
 
     // START
@@ -139,8 +139,8 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     // UPDATE
     if (action == UPDATE) {
         // The player has made progress. Add it to the quests that count it.
-        const bool reportsProgress = message.has(Message::EVENT);
-        if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
+        const bool reportsProgress = message.has(Message::COUNTED_EVENT);
+        if (reportsProgress) return message.has(Message::VALUE) && addProgressToQuests(message);
 
         // The quest has a new state. Store it.
         const bool changesState = isActive && message.has(Message::STATE);
@@ -150,21 +150,21 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
 
     // COMPLETE or BOUGHT. In both cases, the quest has ended. Move it from the active quests to the passed quests.
     const bool isPassed = isActive && (action == COMPLETE || action == BOUGHT);
-    if (isPassed) lists_.markPassed(id);
+    if (isPassed) questLists_.markPassed(id);
     return isPassed;
 }
 
 bool QuestMobileLocalStorage::startQuest(int id) {
     rt::Value record = configOf(id).copy();
-    if (id < 0 || !record.isRecord() || lists_.isPassed(id)) return false;
+    if (id < 0 || !record.isRecord() || questLists_.isPassed(id)) return false;
     record.set("state", QuestItem::STATE_NEW);
-    lists_.activeQuests().push(record);
+    questLists_.activeQuests().push(record);
     return true;
 }
 
 // Called when the player has made progress. Adds this progress to the stored quests that count it. Returns false if there are no
 // such quests.
-bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
+bool QuestMobileLocalStorage::addProgressToQuests(const rt::Value& message) {
     // The message can name a single quest and a single item. Otherwise, the progress counts for all quests or for all items.
     const bool isForAllQuests = !message.has(Message::QUEST_ID), isForAllItems = !message.has(Message::ITEM_ID);
     const int questId = message[Message::QUEST_ID].integer(), itemId = message[Message::ITEM_ID].integer();
@@ -172,12 +172,12 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
     // Returns true if the condition counts this event, for example "collected vegetables", and this item, for example carrots.
     const auto countsEvent = [&](const rt::Value& condition) {
         const bool countsItem = isForAllItems || condition["item_id"].integer(-1) == itemId;
-        return condition["type"] == message[Message::EVENT] && countsItem;
+        return condition["type"] == message[Message::COUNTED_EVENT] && countsItem;
     };
 
     // In each quest, add the progress to the first condition that counts it.
     bool hasCounted = false;
-    rt::Value quests = lists_.activeQuests(); // not a copy: changes to this list also change `lists_`
+    rt::Value quests = questLists_.activeQuests(); // not a copy: changes to this list also change `questLists_`
     for (rt::Value& quest : quests.items()) {
         if (!isForAllQuests && quest["quest_id"].integer() != questId) continue;
         rt::Value conditions = quest["complete_conditions"];
@@ -210,7 +210,7 @@ void QuestMobileLocalStorage::upload() const {
 
     // Send an account's quests to the game server.
     if (!hasAnyProgress()) Log::i("[Quest] warning, all haves are zero");
-    Log::i("[Quest] saveQuestsProgress (SOC)::", lists_.data());
+    Log::i("[Quest] saveQuestsProgress (SOC)::", questLists_.data());
     Connection::questsAll();
 }
 
@@ -218,7 +218,7 @@ void QuestMobileLocalStorage::upload() const {
 bool QuestMobileLocalStorage::hasAnyProgress() const {
     // Add up the progress ("have") of all conditions of all active quests.
     double totalProgress = 0;
-    const rt::Value quests = lists_.activeQuests();
+    const rt::Value quests = questLists_.activeQuests();
     for (const rt::Value& quest : quests.items()) {
         const rt::Value conditions = quest["complete_conditions"];
         for (const rt::Value& condition : conditions.items()) totalProgress += condition["have"].number();
@@ -235,16 +235,17 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
     const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
 
-    // If another player has logged in, `lists_` still contains the quests of the previous player. Read the new player's quests.
+    // If another player has logged in, `questLists_` still contains the quests of the previous player. Read the new player's
+    // quests.
     const bool isAnotherSave = !isCurrentSaveLoaded();
     if (isAnotherSave) loadCurrentSave();
 
-    // Add the server's quests to `lists_`, and write the result into the player's save.
+    // Add the server's quests to `questLists_`, and write the result into the player's save.
     if (serverData.isRecord()) {
-        lists_.merge(QuestLists(serverData.copy()));
+        questLists_.merge(QuestLists(serverData.copy()));
         save();
     }
-    Log::i("[Quest] syncFromSave :: result =", lists_.data());
+    Log::i("[Quest] syncFromSave :: result =", questLists_.data());
 
     // Tell QuestManager that the quests may have changed. If they come from another save, it also removes the quests of the
     // previous player.
@@ -261,7 +262,7 @@ void QuestMobileLocalStorage::migrateFromBinary() {
 
     // Add the quests. The file is not deleted, so this can happen several times. This does no harm, because merge() keeps the
     // higher progress.
-    lists_.merge(QuestLists(OldQuestFile::read(*bytes)));
+    questLists_.merge(QuestLists(OldQuestFile::read(*bytes)));
     Log::i("[Quest] migrateFromBinary OK");
     save(); // writes the quests into the player's save
 }

@@ -20,10 +20,10 @@ public:
         static constexpr char QUEST_ID[] = "id"; // if a message about progress has no id, it counts for all active quests
         // A message with UPDATE contains either the quest's new state or the members for progress.
         static constexpr char STATE[] = "st";
-        static constexpr char EVENT[] = "et";   // the event or value that the quest counts; a constant in QuestEvent
-        static constexpr char VALUE[] = "c";    // the reported progress, see QuestConditionItem::newProgress()
-        static constexpr char ITEM_ID[] = "ii"; // optional; the item to which the progress belongs
-        static constexpr char LEVELS[] = "l";   // optional; new value of QuestConditionItem::levels_required after a won level
+        static constexpr char COUNTED_EVENT[] = "et"; // the event or value that the quest counts; a constant in QuestEvent
+        static constexpr char VALUE[] = "c";          // the reported progress, see QuestConditionItem::newProgress()
+        static constexpr char ITEM_ID[] = "ii";       // optional; the item to which the progress belongs
+        static constexpr char LEVELS[] = "l"; // optional; new value of QuestConditionItem::levels_required after a won level
     };
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc";
     static constexpr const char* BOUGHT = "b"; // the player has skipped the quest for gold
@@ -35,8 +35,8 @@ public:
 
     const rt::Value& questConfig() const { return config_; }
     rt::Value configOf(int id) const; // returns the quest's configuration, or an absent value if the id is unknown
-    rt::Value passedQuests() const { return lists_.passedQuests(); }
-    rt::Value activeQuests() const { return lists_.activeQuests(); }
+    rt::Value passedQuests() const { return questLists_.passedQuests(); }
+    rt::Value activeQuests() const { return questLists_.activeQuests(); }
 
     // If another save has become the current save, reads the quests from the new current save. Always dispatches CHANGE.
     void syncWithCurrentSave();
@@ -54,7 +54,7 @@ private:
     // These two functions have misleading names: they return the names of saves, not of players.
     static std::string checkUserName();
     const std::string& currentUserNameSave() const { return loadedSaveName_; }
-    bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
+    bool isCurrentSaveLoaded() const; // returns true if `questLists_` was read from the current save
     void loadCurrentSave();
     void dispatchChange(bool anotherSave);
     void save();
@@ -63,11 +63,11 @@ private:
 
     bool applyMessage(const rt::Value& message);
     bool startQuest(int id);
-    bool countProgress(const rt::Value& message);
+    bool addProgressToQuests(const rt::Value& message);
 
     rt::Value config_;
-    std::string loadedSaveName_; // name of the save from which `lists_` was read
-    QuestLists lists_;
+    std::string loadedSaveName_; // name of the save from which `questLists_` was read
+    QuestLists questLists_;
     bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };
 

@@ -114,7 +114,7 @@ void QuestDialog::fillLayout() {
     mainButtonX_ = mainButton.x(); // showQuestState() can move the button, and needs this position to move it back
 
     // Show who gives the quest, what the reward is, and what the player has to do.
-    placeGiver();
+    placeQuestGiver();
     placeReward();
     if (std::ranges::count(conditionTypesWithPictures, quest_->firstConditionType()) > 0)
         showConditionsAsPictures();
@@ -163,7 +163,7 @@ void QuestDialog::showQuestState() {
 }
 
 // Shows a picture of the character who gives the player this quest.
-void QuestDialog::placeGiver() {
+void QuestDialog::placeQuestGiver() {
     // The quest's settings contain the name of the picture, for example "quest_dialog_cat".
     const std::string name = QuestManager::instance().getQuestConf(questId_)["giver"].text();
     const rt::PicturePtr giver = QuestPictures::named(name);

@@ -30,7 +30,7 @@ private:
     void updateOvertakenFriends();
 
     void showQuestState();
-    void placeGiver();
+    void placeQuestGiver();
     void placeReward();
     void showConditionsAsPictures();
     void showConditionsAsRows();

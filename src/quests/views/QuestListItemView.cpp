@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double arrowDistance = 1.1; // distance between arrow and icon, as a multiple of the arrow's width
+constexpr double arrowDistanceInWidths = 1.1; // distance between arrow and icon, as a multiple of the arrow's width
 constexpr double arrowSwingDistance = 30, arrowSwingSeconds = 0.7;
 constexpr double hoverScale = 1.02, pressedScale = 0.95, scaleSeconds = 0.5;
 
@@ -54,7 +54,7 @@ void QuestListItemView::showQuestState() {
     arrow_->set_text(LangManager::get(isDone ? "ready_quest" : "new"));
 
     // Place the arrow to the left of the icon, and let it swing to and fro.
-    arrow_->setX(-arrowDistance * arrow_->width());
+    arrow_->setX(-arrowDistanceInWidths * arrow_->width());
     rt::clock()
         .tween(arrow_.get(), arrowSwingSeconds)
         .moveXTo(arrow_->x() + arrowSwingDistance)

@@ -13,8 +13,8 @@ namespace {
 
 constexpr double columnX = -250, startX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int columnSize = 3;             // further icons are inserted at the top
-constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
+constexpr int columnSize = 3;            // further icons are inserted at the top
+constexpr std::size_t tweenIndexOfY = 1; // index of the property y in a tween with moveTo(x, y)
 
 } // namespace
 
@@ -44,7 +44,7 @@ void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optio
     if (isIconReplaced && hasOrderToKeep)
         insertKeepingOrder(*newIcon, *freedSlot);
     else
-        sortByCreation(newIcon);
+        sortIconsWithNewOnTop(newIcon);
 }
 
 // Called when the player's quests have changed. Creates an icon on the map for each active quest that has none. Returns the icon
@@ -105,7 +105,7 @@ std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
 
 // The map shows a column of icons, one for each active quest. Arranges them from top to bottom: first the new icon, if there is
 // one, then the others in the order of their creation.
-void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
+void QuestsListView::sortIconsWithNewOnTop(const QuestListItemView* newIcon) {
     int slot = newIcon ? 2 : 1; // slot 1 is the top of the column
     for (Icon& icon : icons_) { // in the order of their creation
         if (icon.view.get() == newIcon)
@@ -141,7 +141,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
 void QuestsListView::putNewIconOnTop(Icon& icon) {
     assignSlot(icon, 1);
     icon.view->setY(slotY(icon));
-    icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
+    icon.appearTween->setEndValue(tweenIndexOfY, slotY(icon)); // the icon is still sliding in
 }
 
 // Lets the icon slide to another slot.

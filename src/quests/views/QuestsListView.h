@@ -35,7 +35,7 @@ private:
     void createIcon(const std::shared_ptr<QuestItem>& quest);
     std::optional<int> removeIconsOfEndedQuests();
     void rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot);
-    void sortByCreation(const QuestListItemView* newIcon);
+    void sortIconsWithNewOnTop(const QuestListItemView* newIcon);
     void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);

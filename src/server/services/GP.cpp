@@ -41,7 +41,7 @@ bool isGift(const rt::Value& request) { return request["type"].integer() == Modu
 
 // The player can accept only a few gifts per day. Returns the record with which the game counts them on a new day. `start`: the
 // time when the day begins, in milliseconds.
-rt::Value newGiftDay(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
+rt::Value newGiftRecord(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
 
 // Called before the game uses the device's game services, for example to show the player's achievements. The game reaches these
 // services through a module. Starts this module if it is not running yet. Returns false if the device has no game services.
@@ -53,7 +53,7 @@ bool initModuleIfSupported() {
 // The player can accept only a few gifts from friends per day. Returns the record of the current day, which has two members:
 // - `date`: the time when the day has begun, in milliseconds
 // - `count`: the number of gifts that the player has accepted on this day
-rt::Value updateGiftDay() {
+rt::Value giftRecordOfToday() {
     // Read the stored day.
     const double now = rt::wallClock() * 1000; // in milliseconds
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -64,19 +64,19 @@ rt::Value updateGiftDay() {
     // some days can accept the gifts of more than one day.
     const bool isFirstDay = !day.isRecord(), isOver = now - start >= GP::DAY_MS;
     if (isFirstDay)
-        day = newGiftDay(now);
+        day = newGiftRecord(now);
     else if (isOver)
-        day = newGiftDay(start + GP::DAY_MS);
+        day = newGiftRecord(start + GP::DAY_MS);
 
     // Store the day. The caller gets the stored record itself, not a copy.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
     return day;
 }
 
-int giftsAcceptedToday() { return updateGiftDay()["count"].integer(); }
+int giftsAcceptedToday() { return giftRecordOfToday()["count"].integer(); }
 
-void countAcceptedGifts(int count) {
-    rt::Value day = updateGiftDay(); // the stored record itself, not a copy
+void addToAcceptedGiftCount(int count) {
+    rt::Value day = giftRecordOfToday(); // the stored record itself, not a copy
     day.set("count", day["count"].integer() + count);
 }
 
@@ -253,7 +253,7 @@ void GP::onInboxOk() {
 
     // Collect the ids of all gifts and wishes that the player can accept. The two limits apply only to gifts.
     const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday();
-    const int missingLives = Main::player.max_life - Main::player.life;
+    const int missingLives = Main::player.max_life - Main::player.lives;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
     bool isDailyLimitReached = false, hasAllLives = false;
@@ -273,21 +273,21 @@ void GP::onInboxOk() {
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
 
-    // Accept the gifts and wishes. After that, onRequestsApplied() gives the lives to the player.
-    countAcceptedGifts(acceptedGiftCount);
+    // Accept the gifts and wishes. After that, onGiftsAccepted() gives the lives to the player.
+    addToAcceptedGiftCount(acceptedGiftCount);
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
 void GP::giftsAcceptRequests(const std::string& ids) {
     if (!initModuleIfSupported()) return;
     Log::i("[GPG] :: Gift :: on giftsAcceptRequests :", ids);
-    Module::addEventListener(ModuleEvent::REQUESTS_APPLIED, this, &GP::onRequestsApplied);
+    Module::addEventListener(ModuleEvent::REQUESTS_APPLIED, this, &GP::onGiftsAccepted);
     Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
 }
 
 // Called when the device's game services have accepted the gifts and wishes that the player has chosen. Each gift from a friend
 // is a life. Gives these lives to the player.
-void GP::onRequestsApplied(rt::Event& event) {
+void GP::onGiftsAccepted(rt::Event& event) {
     Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
 
     // Count the gifts.

@@ -52,7 +52,7 @@ private:
     void sendRequest(int type, const char* payloadPrefix, const char* textKey);
     void onInboxOk();
     void onInboxClosed();
-    void onRequestsApplied(rt::Event& event);
+    void onGiftsAccepted(rt::Event& event);
 
     OwnedCallback<> onDone_;
     rt::Value achievementsList_; // ids of the achievements; the first entry belongs to achievement number 1

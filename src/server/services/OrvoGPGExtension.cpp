@@ -1,6 +1,6 @@
 #include "server/services/OrvoGPGExtension.h"
 
-#include "base/OrvoExtension.h"
+#include "base/NativeExtension.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
@@ -13,8 +13,8 @@ namespace {
 
 constexpr int maxRequestLifetime = 14; // days
 
-OrvoExtension& extension() {
-    static auto& one = *new OrvoExtension("OrvoGPGExtension", &rt::Device::gameServices);
+NativeExtension& extension() {
+    static auto& one = *new NativeExtension("OrvoGPGExtension", &rt::Device::gameServices);
     return one;
 }
 

@@ -25,7 +25,7 @@ namespace {
 
 constexpr int maxStoreRetries = 5;
 constexpr double storeRetryDelay = 1000, paymentTimeout = 120'000; // milliseconds
-constexpr double secondsBetweenRestores = 60;                      // seconds
+constexpr double secondsBetweenOrderChecks = 60;                   // seconds
 // Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
@@ -53,7 +53,7 @@ bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
     if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
 
     // The buyer's save must be on this device. Otherwise, the order stays unfinished until the buyer plays here again.
-    if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
+    if (!Connection::saveOfAccount(buyer.socialNetwork, buyer.accountId).exists()) return false;
 
     // The device must be able to save data. Otherwise, the game would forget that the buyer has got the product, and would give
     // it to them again at the next start.
@@ -81,7 +81,7 @@ InAppPurchaseManger::InAppPurchaseManger() {
 
     // Once a minute, try again to start the module and to complete unfinished orders. No event reports that the store or our
     // server has become available.
-    rt::clock().everySeconds(secondsBetweenRestores, this, [this] {
+    rt::clock().everySeconds(secondsBetweenOrderChecks, this, [this] {
         if (!isStoreStarted_ || !unfinishedProducts_.empty()) restoreTransactions();
     });
 }
@@ -161,7 +161,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
                              std::move(paid), std::move(failed)};
 
     // Show a spinner. endRunningOrder() hides it when the order has ended.
-    LevelLoadingPanel::getInstance().holdSpinner();
+    LevelLoadingPanel::getInstance().holdSpinnerOnScreen();
     if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text); // no store
 
     // Ask the store for its unfinished orders. The player may already have paid for this product, for example before the game was
@@ -355,14 +355,14 @@ void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
 // buyer.
 void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder) {
     unfinishedProducts_.insert(order.productId);
-    if (isOwnOrder) return announceLateProduct(order);
+    if (isOwnOrder) return tellPlayerProductIsDelayed(order);
     // Another player on this device is the buyer. Until they have received the product, the store accepts no new order for it.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
 }
 
 // Called when the current player has ordered a product, but cannot get it yet. Tells them that the product will arrive later.
-void InAppPurchaseManger::announceLateProduct(const PaidOrder& order) {
+void InAppPurchaseManger::tellPlayerProductIsDelayed(const PaidOrder& order) {
     // The game tries several times to complete an order. Remember that the player has seen the message, so that it does not
     // appear each time.
     const bool doesPlayerKnow = announcedOrders_.contains(order.id);
@@ -389,7 +389,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
         const Connection::SaveTransaction together;
         const rt::Value delivery = OrderBook::deliveryOf(order.productId); // the product, and the promised amount of gold
         OrderBook::markCredited(order.id, order.productId);
-        Connection::deliverProduct(delivery, buyer.network, buyer.accountId);
+        Connection::deliverProduct(delivery, buyer.socialNetwork, buyer.accountId);
     }
 
     // If the current player has got gold, play a sound and show a message.

@@ -93,7 +93,7 @@ private:
     void onVerified(const PaidOrder& order, bool isConfirmed);
     void onCredited(const PaidOrder& order, bool isOwnOrder);
     void onNotCredited(const PaidOrder& order, bool isOwnOrder);
-    void announceLateProduct(const PaidOrder& order);
+    void tellPlayerProductIsDelayed(const PaidOrder& order);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;

@@ -31,14 +31,14 @@ OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Co
 bool OrderBook::Buyer::isCurrentPlayer() const {
     // If the buyer's account is unknown, compare only the social network.
     const bool isAccountUnknown = accountId.empty(); // for example because the buyer's save had no owner yet
-    return network == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
+    return socialNetwork == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
 }
 
 OrderBook::Entry OrderBook::addEntry(const std::string& productId, int gold) {
     const rt::Value replacedEntry = uncreditedOrders()[productId];
     const Buyer buyer = Buyer::current();
     uncreditedOrders().set(productId,
-                           rt::Value::record({{"network", buyer.network}, {"owner", buyer.accountId}, {"gold", gold}}));
+                           rt::Value::record({{"network", buyer.socialNetwork}, {"owner", buyer.accountId}, {"gold", gold}}));
     return {productId, replacedEntry};
 }
 
@@ -84,7 +84,7 @@ void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
         // Change the buyer in the stored order. `order` is const, but `storedOrder` refers to the same data and can change it.
         // The game writes this change to the disk the next time it saves.
         rt::Value storedOrder = order;
-        storedOrder.set("network", to.network);
+        storedOrder.set("network", to.socialNetwork);
         storedOrder.set("owner", to.accountId);
     }
 }

@@ -12,12 +12,12 @@ class OrderBook {
 public:
     // The account that receives the product of an order.
     struct Buyer {
-        // - `network`: code of the social network, or "no" for a guest
+        // - `socialNetwork`: code of the social network, or "no" for a guest
         // - `accountId`: id of the player's account at this social network. For a guest, this is the id of the account with
         //   which the player has signed in to the device's game services (achievements and leaderboards).
-        std::string network, accountId;
+        std::string socialNetwork, accountId;
         static Buyer current();
-        // Returns true if the buyer is the current player. If `accountId` is empty, only `network` is compared.
+        // Returns true if the buyer is the current player. If `accountId` is empty, only `socialNetwork` is compared.
         bool isCurrentPlayer() const;
         bool operator==(const Buyer&) const = default;
     };

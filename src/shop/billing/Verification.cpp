@@ -37,8 +37,8 @@ void Verification::askServer(const PaidOrder& order, const OrderBook::Buyer& buy
     rt::Value fields = rt::Value::record({{"receipt", order.receipt},
                                           {"order_id", order.id},
                                           {"product_id", order.productId},
-                                          {"user_id", buyer.network == PellSocApi::NO ? "0" : buyer.accountId},
-                                          {"social", buyer.network}});
+                                          {"user_id", buyer.socialNetwork == PellSocApi::NO ? "0" : buyer.accountId},
+                                          {"social", buyer.socialNetwork}});
     Connection::setIDs(fields); // adds the device's ids to `fields`
 
     // Create the request.

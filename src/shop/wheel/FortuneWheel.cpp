@@ -25,7 +25,7 @@ constexpr const char* sectorPictures[] = {"sector_yellow", "sector_red", "sector
 constexpr int sectorColourCount = 4;
 // At their normal size, this number of prizes fits next to each other on the wheel.
 constexpr double prizesThatFitAtNormalSize = 8.5;
-constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
+constexpr double discRadius = 404, prizeCircleRadius = 372, lampCircleRadius = 440;
 constexpr int lampCount = 16;
 
 constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, minTurnsToStop = 1.6, stepSeconds = 1.0 / 60;
@@ -37,7 +37,7 @@ constexpr double blinkSeconds = 0.6;
 
 // A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
 // seizure.
-constexpr double maxSharpSpeed = 0.5, minBlurredSpeed = 2; // sectors per second
+constexpr double blurStartSpeed = 0.5, fullBlurSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 // Returns how far the wheel must turn on until the number of turns is whole.
@@ -65,8 +65,8 @@ rt::PicturePtr createRay(const char* picture, double angle) {
 // `prize` is the centre of the wheel, so setScale() alone would also move the prize towards the centre.
 void placeAtRim(rt::DisplayObject& prize, double angle, double scale) {
     // For example, at half the size, the prize must be twice as far from its pivot.
-    const double distanceFromPivot = prizeRadius / scale;
-    prize.setPivot(0, distanceFromPivot - prizeRadius);
+    const double distanceFromPivot = prizeCircleRadius / scale;
+    prize.setPivot(0, distanceFromPivot - prizeCircleRadius);
     prize.setScale(scale);
     prize.setRotation(angle);
 }
@@ -158,7 +158,7 @@ void FortuneWheel::buildLamps() {
         const double angle = fullTurn * (i + 0.5) / lampCount; // in radians, clockwise from the top
         const auto lamp = lamps_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "lamp")));
         lamp->setPivot(lamp->width() / 2, lamp->height() / 2);
-        lamp->setPosition(lampRadius * std::sin(angle), -lampRadius * std::cos(angle));
+        lamp->setPosition(lampCircleRadius * std::sin(angle), -lampCircleRadius * std::cos(angle));
     }
 
     // Every second lamp is on. While the wheel stands still, a timer switches between the two halves of the lamps. While the
@@ -244,7 +244,7 @@ void FortuneWheel::turnTo(double turns) {
     // Blur the wheel if it is fast. The picture `blur_` is invisible at up to 0.5 sectors per second. It is fully visible from 2
     // sectors per second.
     const double sectorsPerSecond = (turns - turns_) * sectorCount() / stepSeconds;
-    blur_->setAlpha(std::clamp((sectorsPerSecond - maxSharpSpeed) / (minBlurredSpeed - maxSharpSpeed), 0.0, 1.0));
+    blur_->setAlpha(std::clamp((sectorsPerSecond - blurStartSpeed) / (fullBlurSpeed - blurStartSpeed), 0.0, 1.0));
 
     // Turn the disc.
     turns_ = turns;

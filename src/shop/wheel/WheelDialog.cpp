@@ -31,12 +31,12 @@ namespace {
 
 using Manager = WheelOfFortuneManager;
 
-constexpr int promoGold = 10000;
+constexpr int reportedGoldAmount = 10000;
 // The game asks the server for the free spin as soon as the spin should be available. If the server's clock is slow, the server
 // says no. The game then asks again after this number of seconds.
 constexpr double secondsBetweenRequests = 60;
 
-Manager& manager() { return Manager::instance(); }
+Manager& wheelManager() { return Manager::instance(); }
 
 // Returns true if the player has bought a spin in the store and has not used it yet, for example because the first try has
 // failed.
@@ -44,7 +44,7 @@ bool hasPaidSpin() { return Manager::haveFailedTry(); }
 
 // Called when a spin of the wheel of fortune has ended, or when the wheel's window is destroyed. The map does not update the
 // player's gold and lives during a spin. So update them now.
-void endRoll() {
+void endSpin() {
     if (!WheelDialog::isRoll) return; // no spin is running
     WheelDialog::isRoll = false;
     Display::dispEvent(GuiEvent::UI_UPDATE_USER); // the map listens for this event
@@ -62,15 +62,15 @@ void reloadPlayerAndWheel(OwnedCallback<> onFailed, OwnedCallback<const rt::Valu
 
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedAmountOf(const Manager::Prize& prize) {
-    if (prize.isGold()) return Main::player.coins();
+    if (prize.isGold()) return Main::player.gold();
     const auto booster = GiftContentItemView::boosterOf(prize.name);
-    if (!booster) return Main::player.life;
+    if (!booster) return Main::player.lives;
     return SaveRecord::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
 }
 
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
-    if (prize.isGold()) return prize.amount == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
+    if (prize.isGold()) return prize.amount == reportedGoldAmount ? Manager::WHEEL_PROMO_COINS : nullptr;
     const auto item = GiftContentItemView::boosterOf(prize.name);
     if (!item) return nullptr;
     return item->type() == Booster::TYPE_VIP ? Manager::WHEEL_PROMO_VIP : Manager::WHEEL_PROMO_BOOSTER;
@@ -121,8 +121,8 @@ void WheelDialog::chooseWheelAndPrizes(Wheel wanted) {
     shownWheel_ = wanted;
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
-    if (hasPaidSpin()) shownWheel_ = manager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
-    prizes_ = manager().prizes(shownWheel_);
+    if (hasPaidSpin()) shownWheel_ = wheelManager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
+    prizes_ = wheelManager().prizes(shownWheel_);
 }
 
 void WheelDialog::onShow() {
@@ -139,7 +139,7 @@ void WheelDialog::hide() {
 }
 
 void WheelDialog::destruct() {
-    if (existingInstance() == this) endRoll();
+    if (existingInstance() == this) endSpin();
     SingleDialog::destruct();
 }
 
@@ -185,10 +185,10 @@ void WheelDialog::refresh() {
 }
 
 WheelDialog::Offer WheelDialog::findOffer() const {
-    if (!isSuperWheel() && manager().freeSpins() > 0) return Offer::FreeSpin;
+    if (!isSuperWheel() && wheelManager().freeSpins() > 0) return Offer::FreeSpin;
     if (hasPaidSpin()) return Offer::PaidSpin;
-    if (!isSuperWheel() && manager().spinPrice() > 0) return Offer::SpinForGold;
-    return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::Wait;
+    if (!isSuperWheel() && wheelManager().spinPrice() > 0) return Offer::SpinForGold;
+    return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::NoSpin;
 }
 
 // Shows the button for the spin that the player can get now. Hides all buttons while the wheel turns.
@@ -197,12 +197,12 @@ void WheelDialog::showOffer() {
     // gold may then already contain the prize, but the player must not see the prize yet.
     if (!isRoll) {
         offer_ = findOffer();
-        shownGold_ = Main::player.coins();
+        shownGold_ = Main::player.gold();
     }
 
     // Show the gold, and write the prices on the buttons.
     showGold(*this, shownGold_);
-    getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(manager().spinPrice()));
+    getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(wheelManager().spinPrice()));
     if (const auto price = InAppPurchaseManger::priceOf(Product::WHEEL))
         setTextOf("btnStore", LangManager::get("wheel_spin") + "  " + price->text);
 
@@ -227,7 +227,7 @@ const char* WheelDialog::hintKey() const {
 // The hint "wheel_next_free" contains the time until the next free spin. But if the player cannot get any spin now, the window
 // shows this time in large letters in place of the button.
 void WheelDialog::showHint() {
-    const bool mustPlayerWait = !isRoll && offer_ == Offer::Wait;
+    const bool mustPlayerWait = !isRoll && offer_ == Offer::NoSpin;
     const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock()), noTime;
     setTextOf("hint", LangManager::getText(hintKey(), mustPlayerWait ? noTime : time));
     setTextOf("time", mustPlayerWait && !isSuperWheel() ? time : noTime); // the super wheel has no free spins
@@ -253,10 +253,10 @@ void WheelDialog::onSpinButton() {
     case Offer::FreeSpin: return spin(Spin::Free);
     case Offer::PaidSpin: return spin(Spin::Paid); // already bought at the store
     case Offer::SpinForGold:
-        if (Connection::canAfford(manager().spinPrice())) return spin(Spin::ForGold);
+        if (Connection::canAfford(wheelManager().spinPrice())) return spin(Spin::ForGold);
         return BuySeedsPopup::getInstance().show(); // too little gold: opens the window that sells gold
     case Offer::SpinFromStore: return buyInStore(); // costs real money
-    case Offer::Wait: return;                       // the player cannot get a spin now
+    case Offer::NoSpin: return;                     // the player cannot get a spin now
     }
 }
 
@@ -296,7 +296,7 @@ void WheelDialog::spin(Spin kind) {
     isRoll = true;
 
     // Show at once that the player has paid, although the server takes the gold later.
-    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice();
+    if (kind == Spin::ForGold) shownGold_ -= wheelManager().spinPrice();
 
     // Store how much gold, lives and boosters the player has now. If the server's answer is lost, a comparison with these amounts
     // shows what the player has won.
@@ -335,7 +335,7 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 
     // There is no prize, because the server has refused the spin. But the answer can contain new data about the wheel, for
     // example that no free spins are left. Store these data.
-    if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
+    if (answer["wheel_prizes"].isRecord()) wheelManager().onSpinRefused(kind, shownWheel_, answer);
 
     // Stop the wheel, and ask the player to try again.
     stopWheelWithMessage("wheel_stuck"_text);
@@ -349,7 +349,7 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
     turnToPrize();
 
     // Update the player's data, which now contains the prize.
-    manager().useUpSpinAndStore(kind, news);
+    wheelManager().useUpSpinAndApplyAnswer(kind, news);
 
     // Count the spin for the quests of the device's game services. Free spins do not count. Also report the prize for the
     // statistics.
@@ -402,7 +402,7 @@ std::optional<std::size_t> WheelDialog::findReceivedPrize(const rt::Value& answe
 }
 
 void WheelDialog::stopWheelWithMessage(const char* textKey) {
-    endRoll();
+    endSpin();
     wheel_->stopWithoutPrize();
     Manager::onSpinFailed();
     showFailureMessage(textKey);
@@ -414,7 +414,7 @@ void WheelDialog::turnToPrize() {
 }
 
 void WheelDialog::showPrize() {
-    endRoll();
+    endSpin();
     turns_ = wheel_->turns();
     const std::size_t index = *wonPrizeIndex_;
     wonPrizeIndex_.reset();

@@ -34,7 +34,7 @@ private:
     using Wheel = WheelOfFortuneManager::Wheel;
     // The spin that the player can get now. PaidSpin: the player has already bought a spin at the store. SpinFromStore: the
     // player can buy a spin there. Wait: the player cannot get a spin, and must wait for the next free spin.
-    enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, Wait };
+    enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, NoSpin };
 
     // Opens a wheel. If the wheel's prizes are unknown, destroys the window and returns false.
     bool open(Wheel wanted);
@@ -64,7 +64,7 @@ private:
 
     Wheel shownWheel_ = Wheel::Normal;
     WheelOfFortuneManager::Prizes prizes_;
-    Offer offer_ = Offer::Wait;
+    Offer offer_ = Offer::NoSpin;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
     double nextFreeSpinTime_ = 0, nextRequestTime_ = 0;
     double turns_ = 0;  // position of the wheel after the last spin, as a number of clockwise turns

@@ -17,7 +17,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *errorRollingKey = "isErrorRolling",
+constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *hasSpinFailedKey = "isErrorRolling",
                      *wasSuperWheelOpenedKey = "_wasShowedPromo";
 constexpr const char* paidSpinKey = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeSpins = Timestamp::DAY;
@@ -47,7 +47,9 @@ double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 10
 // -- the server's record
 
 // Returns nothing if the stored data belong to a player who was logged in before.
-rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
+rt::Value WheelOfFortuneManager::currentWheelData() const {
+    return wheelDataOwner_ == currentPlayerId() ? wheelData_ : rt::Value();
+}
 
 // Called when the server has sent data about the wheel of fortune. Stores the data, and updates the wheel and its button on the
 // map. `news` contains either all data of the wheel, including its prizes, or only some new values.
@@ -55,16 +57,16 @@ void WheelOfFortuneManager::setData(const rt::Value& news) {
     if (!news.isRecord()) return;
 
     // Delete the old data if `news` replaces all of them, or if they belong to a player who was logged in before.
-    const bool isComplete = news.has("prizes"), hasPlayerChanged = dataOwner_ != currentPlayerId();
-    if (isComplete || hasPlayerChanged) data_ = rt::Value::record();
+    const bool isComplete = news.has("prizes"), hasPlayerChanged = wheelDataOwner_ != currentPlayerId();
+    if (isComplete || hasPlayerChanged) wheelData_ = rt::Value::record();
 
     // Store the new values.
-    dataOwner_ = currentPlayerId();
-    for (const auto& [name, value] : news.members()) data_.set(name, value);
+    wheelDataOwner_ = currentPlayerId();
+    for (const auto& [name, value] : news.members()) wheelData_.set(name, value);
 
     // Sometimes, the server offers a super wheel with better prizes. The game opens it after a won level, but only once during
     // each offer. If there is no offer now, the game may open the super wheel again during the next offer.
-    const bool isSuperWheelOffered = data_["action"].isRecord();
+    const bool isSuperWheelOffered = wheelData_["action"].isRecord();
     if (!isSuperWheelOffered) SharedManager::setSetting(settingsGroup, wasSuperWheelOpenedKey, false);
 
     // Show the new data.
@@ -76,7 +78,8 @@ void WheelOfFortuneManager::setData(const rt::Value& news) {
 // Returns the prizes of the normal wheel of fortune or of the super wheel. The super wheel has better prizes, and the server
 // offers it only for some time.
 WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(Wheel wheel) const {
-    const rt::Value wheelData = wheel == Wheel::Super ? data()["action"] : data(); // the server calls the super wheel "action"
+    const rt::Value wheelData =
+        wheel == Wheel::Super ? currentWheelData()["action"] : currentWheelData(); // the server calls the super wheel "action"
     const rt::Value list = wheelData["prizes"];
 
     // Leave out prizes that this version of the game does not know. Each prize keeps its position in the server's list, because
@@ -93,16 +96,16 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(Wheel wheel) const {
 
 void WheelOfFortuneManager::useUp(Spin spin) {
     // The server's response does not always contain the new number of free spins, so reduce the stored number here.
-    if (spin == Spin::Free) data_.set("free_tries", freeSpins() - 1);
+    if (spin == Spin::Free) wheelData_.set("free_tries", freeSpins() - 1);
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpinKey, false}}));
 }
 
-void WheelOfFortuneManager::useUpSpinAndStore(Spin spin, const rt::Value& answer) {
+void WheelOfFortuneManager::useUpSpinAndApplyAnswer(Spin spin, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     useUp(spin);
     Connection::parseResponse(answer);
     if (spin == Spin::Free) SharedManager::setSetting(settingsGroup, lastTurnKey, rt::wallClock() * 1000);
-    SharedManager::setSetting(settingsGroup, errorRollingKey, false);
+    SharedManager::setSetting(settingsGroup, hasSpinFailedKey, false);
 }
 
 void WheelOfFortuneManager::onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer) {
@@ -114,7 +117,7 @@ void WheelOfFortuneManager::onSpinRefused(Spin spin, Wheel wheel, const rt::Valu
     Connection::syncPlayerData(); // requests the player's data, because the player may have spent gold on another device
 }
 
-void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, errorRollingKey, true); }
+void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, hasSpinFailedKey, true); }
 
 // -- the super wheel
 
@@ -122,14 +125,14 @@ void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsG
 // called.
 void WheelOfFortuneManager::callWhenWheelDataIsLoaded(std::function<void()> check) {
     if (PellSocApi::isNO()) return; // guests have no wheel
-    if (data().exists())
+    if (currentWheelData().exists())
         check();
     else
         Connection::updateWheelData({this, std::move(check)}); // requests the data, and then calls `check`
 }
 
 bool WheelOfFortuneManager::isLevelForSuperWheel() const {
-    return Main::player.level() >= data()["action"]["min_level"].integer(defaultMinLevel);
+    return Main::player.level() >= currentWheelData()["action"]["min_level"].integer(defaultMinLevel);
 }
 
 bool WheelOfFortuneManager::canOfferSuperWheel() const {
@@ -164,7 +167,7 @@ void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
         failureCount_ = isSameLevelAgain ? failureCount_ + 1 : 1;
 
         // The server decides after how many losses the super wheel opens.
-        const bool hasFailedOftenEnough = failureCount_ >= data()["action"]["fails"].integer(defaultFailCount);
+        const bool hasFailedOftenEnough = failureCount_ >= currentWheelData()["action"]["fails"].integer(defaultFailCount);
         if (!hasFailedOftenEnough || isRetry || !canOfferSuperWheel()) return;
 
         // Open the super wheel, and begin to count again.

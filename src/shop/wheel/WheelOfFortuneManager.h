@@ -47,11 +47,11 @@ public:
 
     void setData(const rt::Value& news);
     Prizes prizes(Wheel wheel) const; // without prizes that this version of the game does not know
-    int freeSpins() const { return data()["free_tries"].integer(); }
-    int spinPrice() const { return data()["price"].integer(); }
+    int freeSpins() const { return currentWheelData()["free_tries"].integer(); }
+    int spinPrice() const { return currentWheelData()["price"].integer(); }
 
     // Must be called when the player has won a prize. Uses up the spin and applies the server's response.
-    void useUpSpinAndStore(Spin spin, const rt::Value& answer);
+    void useUpSpinAndApplyAnswer(Spin spin, const rt::Value& answer);
     // Must be called when the server has refused to give a prize for a spin. Applies the server's response. Also uses up the
     // spin, unless the offer of the super wheel has ended.
     void onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer);
@@ -65,14 +65,14 @@ public:
     void checkFailLevel(int level, bool isRetry = false);
 
 private:
-    rt::Value data() const; // returns the record "wheel_prizes", or an absent value if it belongs to another player
+    rt::Value currentWheelData() const; // returns the record "wheel_prizes", or an absent value if it belongs to another player
     void useUp(Spin spin);
     void callWhenWheelDataIsLoaded(std::function<void()> check);
     bool isLevelForSuperWheel() const;
     bool canOfferSuperWheel() const;
 
-    rt::Value data_;
-    std::string dataOwner_;
+    rt::Value wheelData_;
+    std::string wheelDataOwner_;
     int failedLevel_ = 0, failureCount_ = 0;
 };
 

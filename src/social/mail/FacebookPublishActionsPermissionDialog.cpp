@@ -20,7 +20,7 @@ PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() cons
     return {.permission = FacebookPermissionManager::PUBLISH_ACTIONS,
             .nameOnServer = "publish_action",
             .title = "accept_post_1"_text,
-            .request = "accept_post_2"_text,
+            .requestText = "accept_post_2"_text,
             .reasons = {"accept_friendlist_3"_text, "accept_friendlist_4"_text, "accept_friendlist_5"_text}};
 }
 

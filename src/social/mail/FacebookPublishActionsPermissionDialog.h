@@ -14,7 +14,7 @@ public:
 
 protected:
     Wording wording() const override;
-    bool isAlwaysShownNext() const override { return true; }
+    bool isAlwaysNextInQueue() const override { return true; }
 };
 
 } // namespace hollyfen

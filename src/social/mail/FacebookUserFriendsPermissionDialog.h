@@ -14,7 +14,7 @@ protected:
         return {.permission = FacebookPermissionManager::USER_FRIENDS,
                 .nameOnServer = "friend_list",
                 .title = "accept_friendlist_1"_text,
-                .request = "accept_friendlist_2"_text,
+                .requestText = "accept_friendlist_2"_text,
                 .reasons = {"free_life_fb_mob"_text, "beat_friend_fb_mob"_text, "accept_friendlist_5"_text}};
     }
 };

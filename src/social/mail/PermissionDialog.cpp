@@ -10,20 +10,20 @@ namespace hollyfen {
 void PermissionDialog::fillLayout() {
     const Wording words = wording();
     setTextOf("header", LangManager::get(words.title));
-    setTextOf("desc_text", LangManager::get(words.request));
+    setTextOf("desc_text", LangManager::get(words.requestText));
     for (std::size_t i = 0; i < words.reasons.size(); ++i)
         setTextOf("reason_" + std::to_string(i + 1), LangManager::get(words.reasons[i]));
     onPress("btnAccept", LangManager::get("button_accept"), [this] { onAccept(); });
 }
 
 void PermissionDialog::onAccept() {
-    if (isClosingOrClosed() || isAsking_ || !NetworkChecker::getInstance().networkAvailable()) return;
-    isAsking_ = true;
+    if (isClosingOrClosed() || isWaitingForFacebook_ || !NetworkChecker::getInstance().networkAvailable()) return;
+    isWaitingForFacebook_ = true;
     FacebookPermissionManager::getInstance().updatePermission(wording().permission, {this, [this] { onAnswer(); }});
 }
 
 void PermissionDialog::onAnswer() {
-    isAsking_ = false;
+    isWaitingForFacebook_ = false;
     if (FacebookPermissionManager::getInstance().checkPermission(wording().permission))
         Connection::sendPermissionData(rt::Value::record({{"type", wording().nameOnServer}}));
     hide();

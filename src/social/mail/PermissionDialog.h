@@ -12,7 +12,7 @@ protected:
     struct Wording {
         const char* permission;
         const char* nameOnServer;
-        const char *title, *request;        // text keys
+        const char *title, *requestText;    // text keys
         std::array<const char*, 3> reasons; // text keys
     };
     virtual Wording wording() const = 0;
@@ -24,7 +24,7 @@ private:
     void onAccept();
     void onAnswer();
 
-    bool isAsking_ = false;
+    bool isWaitingForFacebook_ = false;
 };
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@ struct Post : rt::Owner {
     const WallPostImageType* picture = nullptr;
     int level = 0;
     bool sent = false; // true after the post was sent, even if the social network has not reported a result
-    rt::TimerId notPublishedTimer = 0;
+    rt::TimerId publishTimeoutTimer = 0;
 };
 std::unique_ptr<Post> pendingPost;
 std::string sourceWindow; // name of the window for which the last post was prepared
@@ -27,11 +27,11 @@ std::string sourceWindow; // name of the window for which the last post was prep
 // Posts from these windows must be reported to PellStatistics. Each report contains the name of the picture in this table, so
 // that the statistics count all posts from a window together. If the table contains null, the report contains the name of the
 // post's own picture.
-struct PostToReport {
-    std::string_view window;
+struct PostInStatistics {
+    std::string_view windowName;
     const WallPostImageType* picture;
 };
-constexpr PostToReport postsToReport[] = {
+constexpr PostInStatistics postsInStatistics[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -42,11 +42,11 @@ constexpr PostToReport postsToReport[] = {
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
 // published) to PellStatistics. In the window "levelComplete", publishing the post cancels this report. In the other windows, the
 // game reports "0" even if the player has published the post.
-struct NotPublishedDelay {
-    std::string_view window;
-    int seconds;
+struct WinPostWindow {
+    std::string_view windowName;
+    int publishTimeoutSeconds;
 };
-constexpr NotPublishedDelay notPublishedDelays[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
+constexpr WinPostWindow winPostWindows[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackLevelWinPost(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
@@ -56,25 +56,26 @@ void trackLevelWinPost(int level, bool isPublished) {
 // After 30 or 60 seconds, reports that the player has not published this post, unless reportPublishedWin() cancels the report.
 void reportNotPublishedLater(Post& post, std::string_view window) {
     // Posts about a win only come from the windows in this table.
-    const auto delay = std::ranges::find(notPublishedDelays, window, &NotPublishedDelay::window);
-    const bool isAboutWin = delay != std::end(notPublishedDelays);
+    const auto delay = std::ranges::find(winPostWindows, window, &WinPostWindow::windowName);
+    const bool isAboutWin = delay != std::end(winPostWindows);
     if (!isAboutWin) return;
 
     // Start the timer. It has a permanent owner, so it keeps running if another post replaces this one.
     const auto report = [level = post.level] { trackLevelWinPost(level, /*isPublished=*/false); };
-    post.notPublishedTimer = rt::timers().afterMilliseconds(1000.0 * delay->seconds, rt::permanentOwner(), report);
+    post.publishTimeoutTimer =
+        rt::timers().afterMilliseconds(1000.0 * delay->publishTimeoutSeconds, rt::permanentOwner(), report);
 }
 
 // Reports to the statistics that the player has published a post about a win.
 void reportPublishedWin(Post& post) {
-    rt::timers().cancel(post.notPublishedTimer); // this timer would report the opposite
+    rt::timers().cancel(post.publishTimeoutTimer); // this timer would report the opposite
     trackLevelWinPost(post.level, /*isPublished=*/true);
 }
 
 // Reports the post's picture to the statistics, but only if the table contains the post's window.
 void reportPicture(const Post& post) {
-    const auto entry = std::ranges::find(postsToReport, sourceWindow, &PostToReport::window);
-    if (entry == std::end(postsToReport) || !post.picture) return;
+    const auto entry = std::ranges::find(postsInStatistics, sourceWindow, &PostInStatistics::windowName);
+    if (entry == std::end(postsInStatistics) || !post.picture) return;
     const WallPostImageType* const picture = entry->picture ? entry->picture : post.picture;
     PellStatistics::trackPost(picture->fileName);
 }

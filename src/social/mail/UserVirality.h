@@ -9,7 +9,7 @@ namespace hollyfen {
 class UserVirality {
 public:
     static void setData(const rt::Value& levels) { levels_ = levels; }
-    static const rt::Value& data() { return levels_; }
+    static const rt::Value& levelsWithHelpRequest() { return levels_; }
 
 private:
     static inline rt::Value levels_;

@@ -10,7 +10,7 @@ ViralAction& ViralAction::instance() {
 }
 
 void ViralAction::setAction(const rt::Value& action) {
-    action_ = action;
+    inviteTask_ = action;
     if (MainPanel::instance) MainPanel::instance->checkViralAction();
 }
 

@@ -10,10 +10,10 @@ class ViralAction {
 public:
     static ViralAction& instance();
     void setAction(const rt::Value& action);
-    bool showActionButton() const { return action_.isRecord() && !action_["payed"].boolean(); }
+    bool showActionButton() const { return inviteTask_.isRecord() && !inviteTask_["payed"].boolean(); }
 
 private:
-    rt::Value action_;
+    rt::Value inviteTask_;
 };
 
 } // namespace hollyfen

@@ -109,7 +109,7 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
 
-            referrer_ = shortenId(request["from"]["id"].text()); // the friend who has sent the request
+            referrerId_ = shortenId(request["from"]["id"].text()); // the friend who has sent the request
             break;
         }
 
@@ -217,7 +217,7 @@ void FBMNetwork::sendFirstProfileRequest() {
 void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
     // Call the callback. It may destroy this object. In this case, `adapter` becomes null, and nothing else must be done.
     const UsersCallback callback = profileRequests_.front().callback;
-    const rt::OwnerRef adapter = ref();
+    const rt::OwnerRef adapter = weakRef();
     rt::runGuarded("profiles", [&] { callback(users); });
     if (!adapter) return;
 
@@ -312,7 +312,7 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
                                .link = PellSocApi::APP_URL,
-                               .picture = postPictureUrl(image, ".png", "600/")},
+                               .picture = wallPostPictureUrl(image, ".png", "600/")},
                               {rt::permanentOwner(), onOutcome});
 }
 

@@ -12,7 +12,7 @@ namespace {
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
+constexpr const char *graphRequestFunction = "graphRequest", *refreshPermissionsFunction = "refreshPermissions";
 constexpr const char* permissionsQueueName = "permissions";
 constexpr double responseTimeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
@@ -30,7 +30,7 @@ constexpr ResultEvent resultEvents[] = {
 };
 
 // Requests of the same kind wait in a queue. Returns the name of the queue to which an event belongs.
-std::string queueNameOf(const ResultEvent& event, const Value& eventData) {
+std::string requestQueueNameOf(const ResultEvent& event, const Value& eventData) {
     return event.queueField ? eventData[std::string_view(event.queueField)].text() : permissionsQueueName;
 }
 
@@ -47,7 +47,7 @@ FacebookModule::FacebookModule() : module_(rt::device().social) {
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
     for (const ResultEvent& result : resultEvents) // an event for each possible result of a request
         module_->on(result.type, this, [this, result](rt::Event& event) {
-            onReport(queueNameOf(result, event.data), {result.outcome, event.data});
+            onReport(requestQueueNameOf(result, event.data), {result.outcome, event.data});
         });
 }
 
@@ -68,9 +68,9 @@ void FacebookModule::requestPermissions(const std::string& permissions, OwnedCal
 
 void FacebookModule::refreshPermissions() {
     const std::deque<Request>& requests = queues_[permissionsQueueName].requests;
-    const bool isAlreadyQueued = std::ranges::count(requests, refreshFunction, &Request::function) > 0;
+    const bool isAlreadyQueued = std::ranges::count(requests, refreshPermissionsFunction, &Request::function) > 0;
     if (isAlreadyQueued) return;
-    addPermissionsRequest(refreshFunction, Value::list(), [](bool done) {
+    addPermissionsRequest(refreshPermissionsFunction, Value::list(), [](bool done) {
         Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! ");
     });
 }
@@ -103,7 +103,7 @@ void FacebookModule::graphRequest(const std::string& path, const std::string& me
     };
 
     // Add the request to the queue for this path. The requests of a queue are sent one after another.
-    addRequest(path, {graphFunction, Value::list({path, method, parameters}), onResult});
+    addRequest(path, {graphRequestFunction, Value::list({path, method, parameters}), onResult});
 }
 
 void FacebookModule::showFeedDialog(const Story& story, DialogCallback done) {
@@ -143,7 +143,8 @@ void FacebookModule::addRequest(const std::string& name, Request request) {
 void FacebookModule::sendFirstRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
-    const bool waitsForPlayer = request.function != graphFunction && request.function != refreshFunction; // no time limit
+    const bool waitsForPlayer =
+        request.function != graphRequestFunction && request.function != refreshPermissionsFunction; // no time limit
     if (!waitsForPlayer) startTimeout(name, responseTimeout);
     module_->call(std::string(request.function), Value(request.arguments));
 }
@@ -175,7 +176,7 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     // If there is no request like A, the report is for B. If B only refreshes the permissions, accept any report, because the
     // result is only written to the log.
     Request& runningRequest = queue.requests.front();
-    const bool isRefresh = runningRequest.function == refreshFunction;
+    const bool isRefresh = runningRequest.function == refreshPermissionsFunction;
     if (queue.missingReportCount == 0 || isRefresh) return acceptReport(name, report);
 
     // Otherwise, the report is probably for A, so wait for another one. If none arrives in time, onTimeout() accepts this one.

@@ -63,7 +63,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"imageurl", postPictureUrl(image, ".jpg")}});
+                                       {"imageurl", wallPostPictureUrl(image, ".jpg")}});
 
     // Called whenever the page goes to a new address. When the post was published, this address contains the query "success".
     const auto onLocation = [page, onOK](const std::string& url) {
@@ -73,7 +73,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
         WebBrowser::closeIfOpen();
         onOK();
     };
-    WebBrowser::show(rt::withQuery(page, query), {.onLocation = onLocation});
+    WebBrowser::show(rt::withQuery(page, query), {.onNewUrl = onLocation});
 
     // The statistics count how often this page was opened, whether or not the player then publishes the post.
     trackPost(trackingTag(message, userId));

@@ -108,9 +108,9 @@ void OKConnect::openTokenPage(const std::string& url, double timeout, LoginCallb
 
     WebLogin{.pageUrl = url,
              .redirectUrl = Connection::OK_CONNECT_URL,
-             .isResultInFragment = false, // the tokens are in the query
-             .onRedirect = storeTokens,   // called when the page has gone to the address `redirectUrl`
-             .onOutcome = onOutcome,      // called after the page has closed
+             .isResultInUrlFragment = false, // the tokens are in the query
+             .onRedirect = storeTokens,      // called when the page has gone to the address `redirectUrl`
+             .onOutcome = onOutcome,         // called after the page has closed
              .timeout = timeout}
         .start();
 }

@@ -110,7 +110,7 @@ void SocApiNetwork::trackPost(const std::string& tag) {
     KontagentApiWrapperMobile::instance().api.trackStreamPost(PellSocApi::KT_network_user_id(), tag, "stream");
 }
 
-std::string SocApiNetwork::postPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder) {
+std::string SocApiNetwork::wallPostPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder) {
     return Connection::POSTS_IMAGES_URL + folder + (image ? image->fileName : "") + ending;
 }
 

@@ -66,7 +66,7 @@ protected:
     void trackInvitationToNonPlayers() const;
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
-    static std::string postPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder = {});
+    static std::string wallPostPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder = {});
     static std::string joined(const Ids& ids); // separated by commas
 
 private:

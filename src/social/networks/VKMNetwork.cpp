@@ -55,7 +55,7 @@ void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                        {"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"image", postPictureUrl(image, ".jpg")}});
+                                       {"image", wallPostPictureUrl(image, ".jpg")}});
 
     WebBrowser::show(rt::withQuery(page, query), {.allowedUrlPrefix = page});
 

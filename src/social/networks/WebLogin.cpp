@@ -21,7 +21,7 @@ public:
     void begin() {
         const auto self = shared_from_this();
         WebBrowser::show(login_.pageUrl, {.allowedUrlPrefix = login_.allowedUrlPrefix,
-                                          .onLocation = [self](const std::string& url) { self->onLocation(url); },
+                                          .onNewUrl = [self](const std::string& url) { self->onNewUrl(url); },
                                           // Close the page a little later, because the web view is still handling the failure.
                                           .onFailed = [self] { self->giveUpAfter(0); },
                                           .onClosed = [self] { self->onClosed(); }});
@@ -29,14 +29,14 @@ public:
     }
 
 private:
-    void onLocation(const std::string& url) {
+    void onNewUrl(const std::string& url) {
         if (redirected_) return;
         const rt::ParsedUrl address(url);
         const bool containsResult = address.isWithin(rt::ParsedUrl(login_.redirectUrl)) &&
-                                    (login_.isResultInFragment || address.query.starts_with("access_token"));
+                                    (login_.isResultInUrlFragment || address.query.starts_with("access_token"));
         if (containsResult) {
             redirected_ = true;
-            const std::string variables = address.query + "&" + (login_.isResultInFragment ? address.fragment : "");
+            const std::string variables = address.query + "&" + (login_.isResultInUrlFragment ? address.fragment : "");
             login_.onRedirect(rt::parseQuery(variables),
                               [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
         } else if (url.find("error") != url.npos) {

@@ -16,7 +16,7 @@ struct WebLogin {
     std::string redirectUrl;
     // Tells where the address `redirectUrl` contains the result of the login. True: after a "#". False: in the query, which then
     // begins with "access_token".
-    bool isResultInFragment = true;
+    bool isResultInUrlFragment = true;
     // Called when the login page has gone to the address `redirectUrl`. `variables`: the parameters that this address contains,
     // such as the access token. The function must call `finish`, immediately or later.
     std::function<void(const rt::Value& variables, const LoginCallback& finish)> onRedirect;

@@ -11,7 +11,7 @@ using rt::Value;
 // Asks the social network for a list. The list contains the ids of the player's friends, or the profiles of users. Calls `onList`
 // when the list has arrived. If the request fails, `onList` gets an empty list.
 void WebNetwork::requestList(const ListRequest& request, std::function<void(const Value&)> onList) {
-    callApi(request.method, request.parameters, [request, onList, adapter = ref()](const RestAnswer& answer) {
+    callApi(request.method, request.parameters, [request, onList, adapter = weakRef()](const RestAnswer& answer) {
         // The list is either a member of the answer or the whole answer.
         const Value list = request.listField ? answer.value[std::string_view(request.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();

@@ -78,7 +78,7 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
     movesWhenPressed = true;
 
     // Create the visible parts. They are inside `animatedHolder`, which moves when the button is animated.
-    createAnimatedHolder();
+    createVisibleParts();
     measureNormalSize(); // sets `normalWidth` and `normalHeight`
     labelField = findChild<rt::Text>("txt");
 
@@ -93,7 +93,7 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
 }
 
 // Creates everything that the player sees of the button.
-void Button::createAnimatedHolder() {
+void Button::createVisibleParts() {
     animatedHolder = rt::make<rt::Sprite>();
     animatedHolder->setTouchable(false); // the button itself handles the touches
     if (!layoutRecord_) return;

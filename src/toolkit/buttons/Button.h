@@ -69,7 +69,7 @@ protected:
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
-    void createAnimatedHolder();
+    void createVisibleParts();
     void measureNormalSize();
     void onMouseEntered();
     void startPress(const rt::Touch& touch);

@@ -25,7 +25,7 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     // Store the options, because the items are placed again whenever their number changes.
-    customStep_ = step;
+    requestedScrollStep_ = step;
     customW_ = customW;
     customH_ = customH;
     margin_ = margin;

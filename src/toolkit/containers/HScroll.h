@@ -37,13 +37,13 @@ private:
     // These functions return the size of the space for one item.
     int widthPerItem() const { return customW_ ? customW_ : itemWidth_; }
     int heightPerItem() const { return customH_ ? customH_ : itemHeight_; }
-    double customStep() const { return isVertical() ? 0 : customStep_; } // a vertical list always scrolls by whole rows
+    double customStep() const { return isVertical() ? 0 : requestedScrollStep_; } // a vertical list always scrolls by whole rows
 
     rt::Weak<rt::DisplayObject> thumb_; // the part of the scroll bar that the player can drag; null: none
     int thumbLength_ = 26;
     int itemWidth_ = 0, itemHeight_ = 0; // size of the first item
     // The arguments of `setContent`.
-    double customStep_ = 0;
+    double requestedScrollStep_ = 0;
     int customW_ = 0, customH_ = 0, margin_ = 0;
     bool placeContentEvenlyOnY_ = true;
 };

@@ -41,7 +41,7 @@ void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_
 }
 
 void SkelArmatureClip::destruct() {
-    dropCallback();
+    clearCompleteHandler();
     const rt::ArmaturePtr oldArmature = armature();
     if (!oldArmature) return;
     setArmature(nullptr);

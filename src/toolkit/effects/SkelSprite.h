@@ -21,7 +21,7 @@ protected:
     // Replaces the picture of the bone `bone` with `display` and disposes the old picture. If there is no such bone, only writes
     // a log line.
     static void replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display);
-    void dropCallback() { completeHandler_ = nullptr; }
+    void clearCompleteHandler() { completeHandler_ = nullptr; }
 
 private:
     void onComplete();

@@ -11,12 +11,12 @@
 namespace hollyfen {
 namespace {
 
-using PackPtr = std::unique_ptr<ParticlePack>;
+using ParticlePackPtr = std::unique_ptr<ParticlePack>;
 
 struct Engine {
     rt::Weak<rt::DisplayObject> root;     // sends the FRAME events
     rt::Dispatcher::Id frameListener = 0; // id of the FRAME listener, which exists only while effects are running
-    std::vector<PackPtr> activePacks, unusedPacks;
+    std::vector<ParticlePackPtr> activeParticlePacks, unusedParticlePacks;
     // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts. If the game
     // creates a new display tree with another root, they are loaded again.
     std::vector<rt::TexturePtr> textures;
@@ -26,15 +26,15 @@ struct Engine {
             for (int i = 1; i <= ParticleID::TYPES_TOTAL; ++i) textures.push_back(ParticleID::linkImage(i));
         return textures[std::size_t(id - 1)];
     }
-    PackPtr takePack() {
-        if (unusedPacks.empty()) return std::make_unique<ParticlePack>();
-        PackPtr pack = std::move(unusedPacks.back());
-        unusedPacks.pop_back();
+    ParticlePackPtr takeParticlePack() {
+        if (unusedParticlePacks.empty()) return std::make_unique<ParticlePack>();
+        ParticlePackPtr pack = std::move(unusedParticlePacks.back());
+        unusedParticlePacks.pop_back();
         return pack;
     }
-    void recycle(PackPtr pack) {
+    void recycle(ParticlePackPtr pack) {
         pack->resetForReuse();
-        unusedPacks.push_back(std::move(pack));
+        unusedParticlePacks.push_back(std::move(pack));
     }
 };
 
@@ -53,7 +53,7 @@ void ParticleManager::init(rt::DisplayObject* root) {
     if (root == state.root.get()) return; // nothing has changed
 
     // If effects are running, let the events of the new root move them from now on.
-    const bool areEffectsRunning = !state.activePacks.empty();
+    const bool areEffectsRunning = !state.activeParticlePacks.empty();
     if (areEffectsRunning) {
         if (state.root) state.root->off(state.frameListener);
         if (root) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
@@ -80,14 +80,14 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     }
 
     // A pack contains all particles of one effect. Take an unused pack, fill it with new particles, and show it.
-    PackPtr pack = engine().takePack();
+    ParticlePackPtr pack = engine().takeParticlePack();
     pack->setParam(*preset, engine().particleTexture(preset->particlesType), {std::trunc(x), std::trunc(y)}, rotation);
     container.add(pack->drawBatch().sharedPointer());
 
     // If this is the only effect, start to listen. onFrame() then moves the particles in each game step.
-    if (engine().activePacks.empty())
+    if (engine().activeParticlePacks.empty())
         engine().frameListener = engine().root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
-    engine().activePacks.push_back(std::move(pack));
+    engine().activeParticlePacks.push_back(std::move(pack));
 }
 
 // Called in each game step while effects are running. Moves all particles. A pack contains the particles of one effect.
@@ -95,8 +95,8 @@ void ParticleManager::onFrame() {
     if (isPaused) return;
 
     // Move the particles of each effect. If an effect has ended, keep its pack for a later effect.
-    std::vector<PackPtr>& packs = engine().activePacks;
-    for (PackPtr& pack : packs) {
+    std::vector<ParticlePackPtr>& packs = engine().activeParticlePacks;
+    for (ParticlePackPtr& pack : packs) {
         const bool hasEnded = !pack->doFrame();
         if (hasEnded) engine().recycle(std::move(pack)); // leaves a null pointer in `packs`
     }

@@ -123,7 +123,7 @@ void BasePopUp::onHideCompleteHandler() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
 
     // Let the window behind the pop-up update itself. For example, the shop updates its prices.
-    Dialog* const windowBehind = current(); // null if only pop-ups were open
+    Dialog* const windowBehind = currentWindow(); // null if only pop-ups were open
     if (windowBehind) rt::runGuarded("refreshing the window behind a pop-up", [windowBehind] { windowBehind->refresh(); });
 
     destruct();

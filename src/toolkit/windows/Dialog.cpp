@@ -38,16 +38,16 @@ Shared& sharedByAllWindows() {
 
 void onShadeAdded() {
     Log::add("[Dialog] onBlur");
-    Shell::get().onShadeToggled(true);
+    Shell::get().onScreenDimmingChanged(true);
 }
 
 void onShadeRemoved() {
     Log::add("[Dialog] onUnBlur");
-    Shell::get().onShadeToggled(false);
+    Shell::get().onScreenDimmingChanged(false);
 }
 
 bool areAllWindowsBlocked() {
-    return LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
+    return LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeldOnScreen() || Shell::get().blocksNewWindows();
 }
 
 } // namespace
@@ -95,22 +95,22 @@ void Dialog::cleanAll() {
 }
 
 void Dialog::clearQueue() {
-    const List windows = std::exchange(queue_, {}); // empty the queue first, because destruct() would show the next window
+    const DialogList windows = std::exchange(queue_, {}); // empty the queue first, because destruct() would show the next window
     for (const auto& window : windows)
         if (window->state_ == WAITING) window->destruct();
 }
 
 void Dialog::hideAll() {
     Log::add("Hide All");
-    if (Shell::get().blocksHidingAllWindows()) return;
-    if (current_) current_->onCloseTriggeredHandler(); // as if the player had pressed the close button
+    if (Shell::get().mustKeepWindowsOpen()) return;
+    if (currentWindow_) currentWindow_->onCloseTriggeredHandler(); // as if the player had pressed the close button
     closeQueuedWindows();
     Shell::get().onAllWindowsHidden();
 }
 
 // Destroys the windows that have not appeared yet, and closes the windows that are open. The queue contains both kinds.
 void Dialog::closeQueuedWindows() {
-    const List windows = queue_;
+    const DialogList windows = queue_;
     clearQueue(); // only destroys the windows that have not appeared yet
     for (const auto& window : windows)
         if (window->onScreen()) window->hide();
@@ -201,7 +201,7 @@ void Dialog::initDialog() {
     Shell::get().onWindowBuilt();
 }
 
-void Dialog::show() { showLater(isAlwaysShownNext() ? QueuePlace::Second : QueuePlace::Last); }
+void Dialog::show() { showLater(isAlwaysNextInQueue() ? QueuePlace::Second : QueuePlace::Last); }
 // Like show(), but puts the window right after the current window, before all windows that are already waiting.
 void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
@@ -292,9 +292,9 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // the subclass has destroyed the window
 
     // Tell the rest of the game.
-    Shell::get().onWindowShown();              // disables touches on the map behind the window
-    if (!isClosingOrClosed()) current_ = this; // the open window, unless the subclass has closed it
-    addManualToCreatedDialogs(*this);          // the list of all visible windows, even if they are closing
+    Shell::get().onWindowShown();                    // disables touches on the map behind the window
+    if (!isClosingOrClosed()) currentWindow_ = this; // the open window, unless the subclass has closed it
+    addManualToCreatedDialogs(*this);                // the list of all visible windows, even if they are closing
 }
 
 // Puts the window in front of the other windows and lets it slide in.
@@ -378,7 +378,7 @@ void Dialog::hide() {
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
     addTweedShadowHide(); // fades out the dark area behind the window
-    current_ = {};        // this window no longer counts as the open window
+    currentWindow_ = {};  // this window no longer counts as the open window
 }
 
 // Lets the closing window slide out of the screen, to the height `y`. Then finishHiding() removes and destroys the window.
@@ -431,7 +431,7 @@ void Dialog::onHideCompleteHandler() {
     // only once.
     if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
 
-    releaseMap(); // lets the map react to touches again
+    unfreezeMap(); // lets the map react to touches again
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
     destruct(); // must be the last step, because the other steps still use the window
 }
@@ -446,7 +446,7 @@ void Dialog::leaveScreen() {
 }
 
 // Called when this window no longer covers the map. Enables touches on the map, and starts its postponed updates.
-void Dialog::releaseMap() {
+void Dialog::unfreezeMap() {
     removeManualFromCreatedDialogs(*this); // the map is not updated while the list `createdDialogs()` contains a window
     if (unfreezesMap_) Shell::get().unfreezeAll();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
@@ -461,9 +461,9 @@ void Dialog::returnToWindowBehind() {
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // `current_` is the open window, but never a pop-up. Pop-ups are not in the queue.
+    // `currentWindow_` is the open window, but never a pop-up. Pop-ups are not in the queue.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
-    if (isFirstInQueue) current_ = windowInFront;
+    if (isFirstInQueue) currentWindow_ = windowInFront;
 
     // The shade may have faded out with the closed window, so fade it in again. If it is already fading, let it finish.
     const bool isAlreadyFading = tweenClock().hasTweens(&shade());

@@ -23,7 +23,7 @@ public:
     // - HIDING: the window slides out
     // - HIDDEN: the window has closed and is being destroyed
     enum State { CREATED, WAITING, SHOWING, SHOWED, HIDING, HIDDEN };
-    using List = std::vector<std::shared_ptr<Dialog>>;
+    using DialogList = std::vector<std::shared_ptr<Dialog>>;
     static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has appeared or was rebuilt
     static constexpr const char* GIZMO = "gizmo";                 // name of the child that marks the window's bounds
     static constexpr double SHOW_TIME = 0.666, HIDE_TIME = 0.666; // seconds for sliding in and out
@@ -32,11 +32,11 @@ public:
 
     // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
     // iterate over a copy.
-    static const List& queue() { return queue_; }
-    static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
-    static Dialog* current() { return current_.get(); }             // the topmost window that is not a pop-up; null: none
-    static Dialog* topmostPopup() { return topmostPopup_.get(); }   // the topmost pop-up; null: none
-    static bool hasAnyDialog();                                     // true if any window is on the screen
+    static const DialogList& queue() { return queue_; }
+    static const DialogList& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
+    static Dialog* currentWindow() { return currentWindow_.get(); }       // the topmost window that is not a pop-up; null: none
+    static Dialog* topmostPopup() { return topmostPopup_.get(); }         // the topmost pop-up; null: none
+    static bool hasAnyDialog();                                           // true if any window is on the screen
     static bool isAnyOpenOrQueued() { return !queue_.empty() || topmostPopup_; }
     static const rt::SpritePtr& layer(); // contains all windows, and the dark shade behind the topmost window
     static void resizeLayer();
@@ -82,7 +82,7 @@ protected:
     // While this function returns false, the window does not appear, and other windows are shown first. The function is called
     // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
-    virtual bool isAlwaysShownNext() const { return false; } // true: `show` puts the window at the second place in the queue
+    virtual bool isAlwaysNextInQueue() const { return false; } // true: `show` puts the window at the second place in the queue
     virtual void beforeShow() {}          // called when the window appears, and whenever it was rebuilt while it was open
     virtual void onShow();                // called once, when the window starts to slide in
     virtual void onShowCompleteHandler(); // called once, when the window has slid in
@@ -147,7 +147,7 @@ private:
     void stopSlide();
     virtual void finishHiding(); // called when the window has slid out
     void leaveScreen();
-    void releaseMap();
+    void unfreezeMap();
     static void returnToWindowBehind();
     void showNextInQueue();
     void fillRebuiltLayout();
@@ -155,8 +155,8 @@ private:
     void leaveQueue(); // so that other windows can appear
     void removeFromScreenAndQueue();
 
-    static inline List queue_, createdDialogs_;
-    static inline rt::Weak<Dialog> current_, topmostPopup_;
+    static inline DialogList queue_, createdDialogs_;
+    static inline rt::Weak<Dialog> currentWindow_, topmostPopup_;
     State state_ = CREATED;
     bool unfreezesMap_ = true;
     bool isBuiltForOldScreen_ = false; // true if the player has left the screen for which the window was built

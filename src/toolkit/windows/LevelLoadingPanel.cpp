@@ -62,7 +62,7 @@ void LevelLoadingPanel::onCreated() {
 
     // Get the text "Loading" in the player's language. Get it again whenever the texts of another language were loaded.
     loadingText_ = LangManager::getText("loading");
-    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
+    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::onLangReady);
 
     // Load the two backgrounds, for landscape and portrait format, and the game's title. Each background is the only picture of
     // its atlas, and has the same name as the atlas. createContent() later adds the pictures to the loading screen.
@@ -71,7 +71,7 @@ void LevelLoadingPanel::onCreated() {
     title_ = rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture);
 }
 
-void LevelLoadingPanel::notifyLangReady() {
+void LevelLoadingPanel::onLangReady() {
     Log::add("[LevelLoadingPanel] notifyLangReady :: shownWithoutCook:", shownWithoutCook);
     loadingText_ = LangManager::getText("loading");
 }
@@ -318,12 +318,12 @@ void LevelLoadingPanel::onHideTimer() {
 
 // Called when a request has ended. Hides the spinner, unless another request still needs it. "Without cook" means: without the
 // loading screen.
-void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
+void LevelLoadingPanel::hideWithoutCook(SuperImmortalAction action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          isSpinnerShown(), action == discardSuperImmortal, superImmortal));
     // A "super immortal" spinner stays until hideSuperImmortalSpinner() is called, or until a request discards it.
     const bool isImmortal = superImmortal && action != discardSuperImmortal;
-    if (isSpinnerShown() && !isImmortal && !isSpinnerHeld()) hideSpinner();
+    if (isSpinnerShown() && !isImmortal && !isSpinnerHeldOnScreen()) hideSpinner();
 }
 
 // Called when no request needs the spinner any more. The spinner is a rotating wait symbol. While it is shown, the player cannot
@@ -364,8 +364,8 @@ void LevelLoadingPanel::hideSuperImmortalSpinner() {
     hideWithoutCook();
 }
 
-// The spinner stays until releaseSpinner() was called as often as holdSpinner().
-void LevelLoadingPanel::holdSpinner() {
+// The spinner stays until releaseSpinner() was called as often as holdSpinnerOnScreen().
+void LevelLoadingPanel::holdSpinnerOnScreen() {
     ++spinnerHolderCount_;
     showWithoutCook(SpinnerTimeout::None);
 }

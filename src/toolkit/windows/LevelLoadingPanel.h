@@ -19,7 +19,7 @@ namespace hollyfen {
 // - normal spinner: until hideWithoutCook() is called, but at most seven seconds
 // - SpinnerTimeout::None: until hideWithoutCook() is called
 // - `superImmortal` spinner: until hideSuperImmortalSpinner() is called
-// - held spinner: until releaseSpinner() was called as often as holdSpinner()
+// - held spinner: until releaseSpinner() was called as often as holdSpinnerOnScreen()
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -48,15 +48,15 @@ public:
     void hideNow(); // the same as `hide`, but without a log line
 
     enum class SpinnerTimeout { SevenSeconds, None };
-    enum SuperImmortalSpinner { keepSuperImmortal, discardSuperImmortal };
+    enum SuperImmortalAction { keepSuperImmortalSpinner, discardSuperImmortal };
     void showWithoutCook(SpinnerTimeout timeout = SpinnerTimeout::SevenSeconds);
-    void hideWithoutCook(SuperImmortalSpinner action = keepSuperImmortal);
+    void hideWithoutCook(SuperImmortalAction action = keepSuperImmortalSpinner);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Also disable the back key, for example during a purchase. Each `holdSpinner` needs a `releaseSpinner`.
-    void holdSpinner();
+    // Also disable the back key, for example during a purchase. Each `holdSpinnerOnScreen` needs a `releaseSpinner`.
+    void holdSpinnerOnScreen();
     void releaseSpinner();
-    static bool isSpinnerHeld() { return spinnerHolderCount_ > 0; }
+    static bool isSpinnerHeldOnScreen() { return spinnerHolderCount_ > 0; }
 
 protected:
     void onCreated() override;
@@ -71,7 +71,7 @@ private:
     void slideOut();
     bool isLoadingScreenShown() const { return onScreen && !isHiding_; } // false as soon as it slides out
     void removeFromStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
-    void notifyLangReady();
+    void onLangReady();
     void layOut();
     void listenToResize();
     void stopListeningToResize();

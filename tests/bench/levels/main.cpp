@@ -46,7 +46,7 @@ Task readTask(const std::vector<std::string>& words) {
         else if (!task.selection.readArgument(words, i))
             throw std::invalid_argument(words[i]);
     }
-    if (task.selection.isAll() && task.plotFile.empty() && !task.measureOptions.choosesScores &&
+    if (task.selection.hasAllLevels() && task.plotFile.empty() && !task.measureOptions.choosesScores &&
         task.measureOptions.gameCount == MeasureOptions().gameCount)
         task.plotFile = "art/sheets/win_rates.svg";
     return task;
@@ -55,13 +55,13 @@ Task readTask(const std::vector<std::string>& words) {
 [[noreturn]] void measureAndExit(const rt::Value& record, const Aim& aim, const MeasureOptions& trial, Measurement& result) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
-    options.manualTime = true;
+    options.wallClockFollowsGameTime = true;
     options.storageFolder = scratchPath("levelbench");
     setenv("SDL_AUDIODRIVER", "none", 1);
     hollyfen::Log::writesToTerminal = false;
     hollyfen::ParticleManager::isPaused = true;
     rt::app().start(options);
-    rt::log::setSink([](rt::log::Level, const std::string&) {});
+    rt::log::setSink([](rt::log::LogLevel, const std::string&) {});
     result = measureLevel(record, aim, trial);
     rt::shutDown();
     std::filesystem::remove_all(options.storageFolder);

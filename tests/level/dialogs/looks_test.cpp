@@ -29,17 +29,17 @@ struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const ch
             if (needsFriends && PellSocApi::isNO()) continue;
             SCOPED_TRACE(name);
             open();
-            waitUntil([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+            waitUntil([] { return Dialog::currentWindow() && Dialog::currentWindow()->currentState() == Dialog::SHOWED; }, name);
             for (int turn = 0; turn < 2; ++turn) {
                 if (turn) driver.resize(Dim::pixelHeight, Dim::pixelWidth);
                 driver.run(1.2);
-                expectReadable(*Dialog::current());
+                expectReadable(*Dialog::currentWindow());
                 expectMore();
                 if (screenshotFolder)
                     driver.saveScreenshot(
                         fmt::format("{}/{}-{}-{}.png", screenshotFolder, who, Dim::isPortrait() ? "port" : "land", name));
             }
-            Dialog::current()->destruct();
+            Dialog::currentWindow()->destruct();
         }
     }
 };
@@ -62,7 +62,7 @@ TEST_F(LevelWindowsForGuests, HideFriendsWhenLoginIsUnavailable) {
     checkAllWindows("guest", [this] {
         for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
             EXPECT_FALSE(showsText(word)) << word;
-        const Dialog& window = *Dialog::current();
+        const Dialog& window = *Dialog::currentWindow();
         if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.findChild("top_holder"))) {
             EXPECT_EQ(window.dialogBounds().width, window.Dialog::dialogBounds().width);
             EXPECT_EQ(window.dialogBounds().height, window.Dialog::dialogBounds().height);

@@ -46,7 +46,7 @@ void MushroomInfectionAnimation::start() {
     }
 
     // When the spores have arrived, end this animation.
-    rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] { sendCompleteAndRelease(); });
+    rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] { reportCompletionAndShutDown(); });
 }
 
 // Shoots a jet of spores from a ripe mushroom at another cell. When the jet has arrived, a new mushroom grows there. `spurtID`:

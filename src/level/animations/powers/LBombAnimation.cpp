@@ -48,7 +48,7 @@ void LBombAnimation::start() {
     SoundManager::addPostSound(MSound::USE_L_BOMB);
 
     // When the rays have reached their full length, let the turn continue.
-    animationClock().afterSeconds(RayLBomb::GROW_TIME, this, [this] { sendCompleteAndRelease(); });
+    animationClock().afterSeconds(RayLBomb::GROW_TIME, this, [this] { reportCompletionAndShutDown(); });
 }
 
 // Called when an L bomb explodes. Shoots a ray of light to the left, to the right, upwards and downwards. `vegetable`: type of

@@ -36,7 +36,7 @@ void SoulAbsorbAnimation::start() {
     // When the other pieces have arrived, hide them and let the turn continue.
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
         for (const BallPtr& piece : absorbedPieces_) piece->setVisible(false);
-        sendComplete(); // lets the turn continue
+        reportCompletion(); // lets the turn continue
     });
 }
 
@@ -64,7 +64,7 @@ void SoulAbsorbAnimation::cleanUpAfter(int milliseconds, const BallPtr& specialP
 void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
     if (isAnyPieceMoving(specialPiece)) return cleanUpAfter(retryDelayMilliseconds, specialPiece);
     putSpecialPieceBack(specialPiece);
-    stopAndRelease();
+    shutDown();
 }
 
 bool SoulAbsorbAnimation::isInTopLayer(const BallPtr& piece) const {

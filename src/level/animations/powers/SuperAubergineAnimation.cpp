@@ -31,7 +31,7 @@ void SuperAubergineAnimation::start() {
 
     // When the last lightning has disappeared, let the turn continue.
     const double lastStrikeDelay = strikeDelay;
-    rt::timers().afterMilliseconds(lastStrikeDelay + Lightning::LIFE_TIME, this, [this] { sendCompleteAndRelease(); });
+    rt::timers().afterMilliseconds(lastStrikeDelay + Lightning::LIFE_TIME, this, [this] { reportCompletionAndShutDown(); });
 
     SoundManager::addPostSound(MSound::USE_SUPER_AUBERGINE);
 }

@@ -68,7 +68,7 @@ void SuperMelonAnimation::sortCellsIntoRings() {
     constexpr int innerRings = strikeCount - 1;
     for (const BubblePosition& at : *affectedCells_) {
         const double ring = innerRings * distance(at) / farthest; // for example, 1.5 if the cell is half as far as the farthest
-        rings_[std::size_t(ring)].push_back(at);                  // rounds down
+        cellsByRing_[std::size_t(ring)].push_back(at);            // rounds down
     }
 }
 
@@ -86,16 +86,16 @@ void SuperMelonAnimation::strike(int number) {
 
     if (!isLast) return;
 
-    // Wait until the pieces are at their highest point. Then sendComplete() lets the turn continue, which collects the pieces.
-    // One more millisecond makes sure that the pieces have really arrived there.
+    // Wait until the pieces are at their highest point. Then reportCompletion() lets the turn continue, which collects the
+    // pieces. One more millisecond makes sure that the pieces have really arrived there.
     const double riseMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
-    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); });
+    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { reportCompletion(); });
 
     // The turn does not wait for the crack and the dust, which fade more slowly. When they have disappeared, this animation ends.
     rt::timers().afterMilliseconds(millisecondsAfterLastStrike, this, [this] {
         crack_->dispose();
         dust_->dispose();
-        stopAndRelease();
+        shutDown();
     });
 }
 
@@ -107,7 +107,7 @@ bool SuperMelonAnimation::throwPiecesUp(int strikeNumber) {
 
     // The first strike (number 0) only reaches the nearest ring of cells. Each further strike reaches one more ring.
     for (int ring = 0; ring <= strikeNumber; ++ring) {
-        for (const BubblePosition& at : rings_[std::size_t(ring)]) {
+        for (const BubblePosition& at : cellsByRing_[std::size_t(ring)]) {
             const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
             const BallPtr& piece = cell.ball();
             if (!piece || cell.isFrozen() || !mayMove(piece)) continue; // the piece cannot jump

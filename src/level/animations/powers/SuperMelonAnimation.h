@@ -26,7 +26,7 @@ private:
 
     // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous
     // strike.
-    std::array<Positions, strikeCount> rings_;
+    std::array<Positions, strikeCount> cellsByRing_;
     rt::PicturePtr crack_, dust_;
     int strikesDone_ = 0;
 };

@@ -55,7 +55,7 @@ void SuperTomatoAnimation::start() {
 
     // The turn goes on after the explosion. It does not wait for the waves.
     const double seconds = blast->frameCount() > 0 ? blast->totalSeconds() : blastSeconds;
-    animationClock().afterSeconds(seconds, this, [this] { sendCompleteAndRelease(); });
+    animationClock().afterSeconds(seconds, this, [this] { reportCompletionAndShutDown(); });
 }
 
 // Called when a super tomato explodes. Sends a wave from the tomato in one direction.

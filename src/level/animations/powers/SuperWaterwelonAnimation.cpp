@@ -39,15 +39,15 @@ constexpr double shakeScale = 1.1;
 } // namespace
 
 void SuperWaterwelonAnimation::start(std::string_view phase) {
-    if (phase == ABSORB)
-        absorb();
+    if (phase == PULL_IN)
+        pullInPieces();
     else
         explode();
 }
 
 // Called when a super watermelon takes effect. The watermelon swells, and a whirl pulls the surrounding pieces towards it. Later,
 // explode() throws these pieces out again.
-void SuperWaterwelonAnimation::absorb() {
+void SuperWaterwelonAnimation::pullInPieces() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_1);
     startWhirl();
 
@@ -92,7 +92,7 @@ void SuperWaterwelonAnimation::endPull() {
     fieldContainer_.off(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
     const auto disposeWhirl = [whirl = whirl_.get()] { whirl->dispose(); }; // the field owns the whirl until then
     animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete(disposeWhirl);
-    sendCompleteAndRelease();
+    reportCompletionAndShutDown();
 }
 
 // Called for each piece that the whirl of a super watermelon pulls in. The piece then circles with the whirl and comes closer to
@@ -188,8 +188,8 @@ void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
     });
 }
 
-// Called when a super watermelon explodes, after absorb() has pulled in the surrounding pieces. The explosion throws these pieces
-// away.
+// Called when a super watermelon explodes, after pullInPieces() has pulled in the surrounding pieces. The explosion throws these
+// pieces away.
 void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
 
@@ -207,7 +207,7 @@ void SuperWaterwelonAnimation::explode() {
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
 
     // Then let the turn go on.
-    rt::timers().afterMilliseconds(phaseSeconds * 1000, this, [this] { sendCompleteAndRelease(); });
+    rt::timers().afterMilliseconds(phaseSeconds * 1000, this, [this] { reportCompletionAndShutDown(); });
 }
 
 } // namespace hollyfen

@@ -7,12 +7,12 @@
 
 namespace hollyfen {
 
-// The power of the super watermelon. In the phase ABSORB, a whirl pulls in the surrounding pieces. In the phase EXPLODE, a blast
+// The power of the super watermelon. In the phase PULL_IN, a whirl pulls in the surrounding pieces. In the phase EXPLODE, a blast
 // throws them out. Each explosion plays two of these animations at the same time: one for the watermelon's own cell, and one for
 // the cells around it.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
-    static constexpr const char* ABSORB = "absorb";
+    static constexpr const char* PULL_IN = "absorb";
     static constexpr const char* EXPLODE = "explode";
     static constexpr BlastRange BLAST_COEF = BlastRange::Far; // how far the blast throws the surrounding pieces
     using ExplodeAnimation::ExplodeAnimation;
@@ -23,7 +23,7 @@ private:
         BallPtr piece;
         rt::SpritePtr guide; // an invisible child of the whirl; the piece follows the guide
     };
-    void absorb();
+    void pullInPieces();
     void explode();
     void sendWave(rt::Point centre);
     void showBlast(rt::Point centre);

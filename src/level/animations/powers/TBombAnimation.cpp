@@ -21,7 +21,7 @@ constexpr double explodeSeconds = 0.5;
 void TBombAnimation::start() {
     explode();
     SoundManager::addPostSound(MSound::USE_T_BOMB);
-    rt::timers().afterMilliseconds(explodeSeconds * 1000, this, [this] { sendCompleteAndRelease(); });
+    rt::timers().afterMilliseconds(explodeSeconds * 1000, this, [this] { reportCompletionAndShutDown(); });
 }
 
 void TBombAnimation::explode() {

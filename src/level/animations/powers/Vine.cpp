@@ -36,7 +36,7 @@ constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numb
 rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.texture(name); }
 
 // Called before the picture of a vine begins to grow. Adds the picture in its small starting size.
-void Vine::addShortPicture(const rt::PicturePtr& picture) {
+void Vine::addPictureAtStartSize(const rt::PicturePtr& picture) {
     picture->setPivot(0, picture->localBounds().height / 2); // the left end stays in its place when the picture grows
     picture->setScaleX(initialScaleX);
     picture->setScaleY(initialScaleY);
@@ -48,7 +48,7 @@ void Vine::spread() {
     // There is one picture for short vines and one for long vines. Both are very short at first.
     const bool isLong = lengthInCells_ > maxShortVineLength;
     const auto body = rt::make<rt::Picture>(textureNamed(isLong ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
-    addShortPicture(body);
+    addPictureAtStartSize(body);
 
     // Let the picture grow to the length of the vine.
     rt::clock()
@@ -97,7 +97,7 @@ double Vine::throwLeaves() {
 // - seconds: duration of this growth
 // - fadeSeconds: duration of the fading
 void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
-    addShortPicture(picture); // at first, the picture is very short
+    addPictureAtStartSize(picture); // at first, the picture is very short
 
     // Let the picture grow to its length. While it fades, it goes on growing by one more cell, so that the ray does not stop
     // suddenly.

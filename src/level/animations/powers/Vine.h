@@ -23,7 +23,7 @@ protected:
     const int lengthInCells_;
 
 private:
-    void addShortPicture(const rt::PicturePtr& picture);
+    void addPictureAtStartSize(const rt::PicturePtr& picture);
     double throwLeaves();
 };
 

@@ -24,8 +24,8 @@ constexpr int upwards = 0; // degrees
 constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
 constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001, flightSlowdown = 1.7;
-// While the bug flies to the counter, it first grows quickly to `grownScale`, and then slowly to `scaleAtClock`.
-constexpr double quickGrowthShare = 0.3, scaleAtClock = 1.3;
+// While the bug flies to the counter, it first grows quickly to `grownScale`, and then slowly to `scaleAtArrival`.
+constexpr double quickGrowthShare = 0.3, scaleAtArrival = 1.3;
 constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
 constexpr int delayAfterAttack = 500; // milliseconds
@@ -38,7 +38,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 void BugBall::onDispose() {
     // While a bug is climbing or attacking, `actionManager_` is set, and the turn waits for the bug. So report the end now.
     constexpr int delay = 0;
-    if (actionManager_) endAction(delay);
+    if (actionManager_) endClimbOrAttack(delay);
 
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
@@ -87,17 +87,17 @@ BubbleCell* BugBall::cellAbove() const {
     return nullptr;
 }
 
-void BugBall::beginAction() {
+void BugBall::beginClimbOrAttack() {
     stopShaking(); // a shake that ended during the flight would replace the image of the flying bug by the idle image
     actionManager_ = &BugBallActionManager::instance();
-    actionManager_->startActionBug(ref());
+    actionManager_->startActionBug(weakRef());
 }
 
 // Reports the end of the bug's action after `delay` milliseconds. The timer belongs to the BugBallActionManager, because the bug
 // is disposed earlier.
-void BugBall::endAction(int delay) {
+void BugBall::endClimbOrAttack(int delay) {
     BugBallActionManager* const manager = std::exchange(actionManager_, nullptr).get();
-    rt::timers().afterMilliseconds(delay, manager, [manager, bug = ref()] { manager->endActionBug(bug); });
+    rt::timers().afterMilliseconds(delay, manager, [manager, bug = weakRef()] { manager->endActionBug(bug); });
 }
 
 // Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
@@ -117,7 +117,7 @@ void BugBall::showAnimationState(int state) {
 // -- The climb
 
 void BugBall::moveUp() {
-    beginAction();
+    beginClimbOrAttack();
     moveWings(TRANSFORM_STATE, &BugBall::flyUp);
 }
 
@@ -157,13 +157,13 @@ void BugBall::land() {
 void BugBall::finishClimb() {
     if (currentImage) currentImage->stopAnimation();
     const auto manager = std::exchange(actionManager_, nullptr);
-    manager->endActionBug(ref());
+    manager->endActionBug(weakRef());
 }
 
 // -- The attack
 
 void BugBall::attack() {
-    beginAction();
+    beginClimbOrAttack();
     SoundManager::addPostSound(MSound::BUG_MOVE);
     moveWings(TRANSFORM_STATE, &BugBall::takeOff);
 }
@@ -194,7 +194,7 @@ void BugBall::startFlyAttack() {
     // During the flight, the bug grows: first quickly, then slowly.
     const double scale = scaleX(), quickSeconds = seconds * quickGrowthShare, slowSeconds = seconds * (1 - quickGrowthShare);
     rt::clock().tween(this, quickSeconds, rt::Ease::OutQuad).scaleTo(scale * grownScale).onComplete([this, slowSeconds, scale] {
-        rt::clock().tween(this, slowSeconds, rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
+        rt::clock().tween(this, slowSeconds, rt::Ease::InQuad).scaleTo(scale * scaleAtArrival);
     });
 
     // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. In each game
@@ -229,7 +229,7 @@ void BugBall::hitClock() {
     if (const auto onAttackComplete = std::exchange(onAttackComplete_, nullptr)) onAttackComplete();
 
     // Let the turn go on after a short pause. This must come before dispose(), which would let it go on without the pause.
-    endAction(delayAfterAttack);
+    endClimbOrAttack(delayAfterAttack);
     dispose();
 }
 

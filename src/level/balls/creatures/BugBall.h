@@ -29,8 +29,8 @@ protected:
 private:
     bool isInTopCell() const;
     BubbleCell* cellAbove() const;
-    void beginAction();
-    void endAction(int delay);
+    void beginClimbOrAttack();
+    void endClimbOrAttack(int delay);
     void moveWings(int state, void (BugBall::*next)());
     void showAnimationState(int state);
     void flyUp();

@@ -19,7 +19,7 @@ constexpr double flyFrameRate = 30;
 void ButterflyBall::doTransform(int subtype) {
     const bool becomesButterfly = subtype == WORM_TRANFORM_3;
     if (!becomesButterfly) return BaseBall::doTransform(subtype);
-    transformWithoutReport(subtype);
+    transformWithoutEvent(subtype);
     reportTransformEndAfter(hatchDelay);
 }
 

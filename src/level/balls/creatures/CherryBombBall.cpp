@@ -56,30 +56,30 @@ void CherryBombBall::hideCountdownTimer() {
     if (timer_) timer_->setVisible(false);
 }
 
-void CherryBombBall::ignite() {
+void CherryBombBall::lightFuse() {
     if (!fire_ || fire_->isDisposed()) return; // the flame was disposed together with the bomb's previous image
     if (!fire_->parent() && currentImage) currentImage->add(fire_);
     fire_->setVisible(true);
 }
 
-void CherryBombBall::extinguish() {
+void CherryBombBall::extinguishFuse() {
     if (fire_) fire_->setVisible(false);
 }
 
 std::shared_ptr<BallImage> CherryBombBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (timer_) add(timer_);
-    ignite();
+    lightFuse();
     return image;
 }
 
-void CherryBombBall::transformWithoutReport(int subtype) {
+void CherryBombBall::transformWithoutEvent(int subtype) {
     const bool keepsSubtype = subtype == CHERRY_BOMB || subtype == BallType::INHERIT;
     if (isCherryBomb() && !keepsSubtype) {
         defuse();
         --createdCount();
     }
-    BaseBall::transformWithoutReport(subtype);
+    BaseBall::transformWithoutEvent(subtype);
 }
 
 void CherryBombBall::collect() {

@@ -20,14 +20,14 @@ public:
     void setCountdownTime(int moves);                                      // 0 to 99
     const CherryBombTimer* countdownTimer() const { return timer_.get(); } // null after the bomb was defused
     void hideCountdownTimer();
-    void ignite();
-    void extinguish();
+    void lightFuse();
+    void extinguishFuse();
 
     void explode();                                // plays the explosion; does not affect other cells
     std::function<void()> explodeCompleteCallback; // called 1000 ms after the end of the explosion
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
-    void transformWithoutReport(int subtype) override;
+    void transformWithoutEvent(int subtype) override;
     void collect() override;
 
 protected:

@@ -38,7 +38,7 @@ void CherryBombFire::lightFlame() {
     glow->setBlend(SafeBlendMode::ADD);
 
     // flicker() changes the flame in each frame. If the game shows many frames per second, every second frame is enough.
-    skipsFrames_ = Main::targetFrameRate > maxFlickerFrameRate;
+    flickersEverySecondFrame_ = Main::targetFrameRate > maxFlickerFrameRate;
     on(FRAME, this, &CherryBombFire::flicker);
 }
 
@@ -47,7 +47,7 @@ void CherryBombFire::flicker() {
         flame_->setScale(rt::visualRandom().between(smallestScale, largestScale));
         flame_->setRotation(rt::visualRandom().between(0, std::numbers::pi));
     }
-    if (skipsFrames_) flickersNow_ = !flickersNow_;
+    if (flickersEverySecondFrame_) flickersNow_ = !flickersNow_;
 }
 
 void CherryBombFire::extinguish() {

@@ -16,7 +16,7 @@ private:
     void extinguish();
 
     rt::SpritePtr flame_;
-    bool skipsFrames_ = false; // true if the flame changes only in every second frame
+    bool flickersEverySecondFrame_ = false; // true if the flame changes only in every second frame
     bool flickersNow_ = true;
 };
 

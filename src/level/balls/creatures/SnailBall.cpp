@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
-constexpr double idleFrameRate = 18, wrapFrameRate = 30;
+constexpr double idleFrameRate = 18, withdrawalFrameRate = 30;
 constexpr double longestPause = 3000; // milliseconds
 
 constexpr rt::Point stickerPosition{0.7 * cellSize, 0.55 * cellSize}; // a point on the shell of a snail that faces left
@@ -55,7 +55,7 @@ void SnailBall::init(int hitPoints) {
     // Create the sticker. Normally, it shows a vegetable and a number. Here, a plate replaces the vegetable, so PUMPKIN only
     // determines the colour of the number.
     hitPointsSticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    hitPointsSticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
+    hitPointsSticker_->setBackground(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     hitPointsSticker_->setPosition(stickerPosition.x, stickerPosition.y);
     hitPointsSticker_->setAlpha(stickerAlpha);
 
@@ -73,7 +73,7 @@ void SnailBall::setHitPoints(int points) {
 void SnailBall::collect() {
     if (clip_) {
         // Show how the snail withdraws. It still faces in the same direction.
-        const auto withdrawal = add(makeOneShotClip("snailWrap", wrapFrameRate));
+        const auto withdrawal = add(makeOneShotClip("snailWrap", withdrawalFrameRate));
         withdrawal->setX(clip_->x());
         withdrawal->setScaleX(clip_->scaleX()); // negative if the snail faces right
 

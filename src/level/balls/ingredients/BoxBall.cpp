@@ -32,7 +32,7 @@ void BoxBall::addCrack() {
 
     // Show the new crack and play its sound. One match can crack the box twice, so the box can get more than three cracks. There
     // is no picture and no sound for the additional cracks.
-    if (currentState > OPEN_STATE) return;
+    if (currentState > FIRST_OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }

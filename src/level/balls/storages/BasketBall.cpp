@@ -73,7 +73,7 @@ void BasketBall::onCreated() {
     addLayer(stickerLayer_, places.stickersPosition); // the stickers show how many vegetables are missing
 }
 
-void BasketBall::init(const std::string& key, const LevelData::Storage& config) {
+void BasketBall::init(const std::string& key, const LevelData::PieceStorage& config) {
     StorageBall::init(key, config);
     on(FRAME, this, &BasketBall::emitStars);
 }

@@ -8,7 +8,7 @@ namespace hollyfen {
 // missing.
 class BasketBall : public StorageBall {
 public:
-    void init(const std::string& key, const LevelData::Storage& config) override;
+    void init(const std::string& key, const LevelData::PieceStorage& config) override;
 
 protected:
     struct Layout {

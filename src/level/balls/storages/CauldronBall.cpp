@@ -52,7 +52,7 @@ void CauldronBall::onDispose() {
 
 // Called when the level starts. A cauldron collects vegetables and brews potions from them. Tells the cauldron which vegetables
 // it needs, and how many potions it brews. `config`: these settings from the level's file.
-void CauldronBall::init(const std::string& key, const LevelData::Storage& config) {
+void CauldronBall::init(const std::string& key, const LevelData::PieceStorage& config) {
     // This must come first. It reads the list of vegetables, and creates all stickers.
     StorageBall::init(key, config);
 
@@ -128,7 +128,7 @@ void CauldronBall::finishBrewing() {
     jug_ = SkelCauldronFactory::getInstance().createJug();
     jug_->setPotionType(potionType_);
     jug_->setState(SkelCauldronJug::STATE_IDLE);
-    cauldronClip_->holdJug(jug_);
+    cauldronClip_->attachJug(jug_);
 
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_BREWED);
     SoundManager::addPostSound(MSound::CAULDRON_EXTINGUISHES_FIRE);
@@ -153,7 +153,7 @@ void CauldronBall::beginUsePhase() {
     // Take the jug out of the cauldron. At first, it stays at the same place on the screen.
     BubbleMain& level = *BubbleMain::getInstance();
     const rt::Point jugPosition = level.toLocal(jug_->toGlobal({}));
-    cauldronClip_->releaseJug();
+    cauldronClip_->detachJug();
     jugCursor_ = level.add(rt::make<CauldronJugCursor>(jug_));
     jugCursor_->setPosition(jugPosition.x, jugPosition.y);
 
@@ -210,18 +210,18 @@ void CauldronBall::usePotionOnCell(BubbleCell& cell) {
 
 void CauldronBall::applyPotion(BubbleCell& cell) {
     cell.ball()->transformedByCauldron = true;
-    cell.ball()->transformWithoutReport(CauldronRecipe::bombSubtypeOf(potionType_)); // no turn is running that waits for a report
+    cell.ball()->transformWithoutEvent(CauldronRecipe::bombSubtypeOf(potionType_)); // no turn is running that waits for a report
 }
 
 void CauldronBall::onJugHidden() {
-    cauldronClip_->holdJug(jugCursor_->extractJug());
+    cauldronClip_->attachJug(jugCursor_->extractJug());
     std::exchange(jugCursor_, nullptr)->dispose();
-    finishUsePhase();
+    brewAgainOrLeaveField();
 }
 
 // Called when the player has poured a potion from this cauldron. The cauldron brews the next potion. After its last potion, it
 // leaves the field instead. In both cases, the player can then make the next move, unless the level ends.
-void CauldronBall::finishUsePhase() {
+void CauldronBall::brewAgainOrLeaveField() {
     if (charges_ > 0) {
         // Empty the cauldron. It needs the same vegetables again, so show the stickers with the missing vegetables.
         cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);

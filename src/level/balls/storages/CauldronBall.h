@@ -14,7 +14,7 @@ class SkelCauldronJug;
 // This costs no move.
 class CauldronBall : public StorageBall {
 public:
-    void init(const std::string& key, const LevelData::Storage& config) override;
+    void init(const std::string& key, const LevelData::PieceStorage& config) override;
     bool collectItem(int ballType, BubblePosition from) override;
     bool isComplete() const override { return false; }
     void playDestroy() override;
@@ -42,7 +42,7 @@ private:
     void usePotionOnCell(BubbleCell& cell);
     void applyPotion(BubbleCell& cell);
     void onJugHidden();
-    void finishUsePhase();
+    void brewAgainOrLeaveField();
 
     int charges_ = 0;
     std::shared_ptr<StorageSticker> chargesSticker_;

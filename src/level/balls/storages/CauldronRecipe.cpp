@@ -9,7 +9,7 @@ namespace hollyfen {
 namespace {
 
 struct Potion {
-    std::string_view recipe;
+    std::string_view key;
     int bombSubtype;
 };
 constexpr Potion POTION_TYPES[] = {
@@ -33,7 +33,7 @@ std::string CauldronRecipe::getRecipeUID(const std::vector<int>& types) {
 }
 
 std::size_t CauldronRecipe::colorIndexOf(std::string_view potion) {
-    const auto found = std::ranges::find(POTION_TYPES, potion, &Potion::recipe);
+    const auto found = std::ranges::find(POTION_TYPES, potion, &Potion::key);
     return found == std::end(POTION_TYPES) ? 0 : std::size_t(found - POTION_TYPES);
 }
 

@@ -16,7 +16,8 @@ using std::numbers::pi;
 constexpr double cellSize = BaseBall::SIZE;
 constexpr rt::Point footPoint{cellSize / 2, 0.8 * cellSize}; // the basket rocks around this point
 constexpr double leapScale = 1.2, tipAngle = 0.4 * pi;
-constexpr double spillWidth = 3 * cellSize, spillDepth = 5 * cellSize, spiltScale = 0.2, spiltAlpha = 0.5;
+constexpr double vegetableFallWidth = 3 * cellSize, vegetableFallDepth = 5 * cellSize, vegetableEndScale = 0.2,
+                 vegetableEndAlpha = 0.5;
 
 } // namespace
 
@@ -30,7 +31,7 @@ BasketBall::Layout MiniBasketBall::layout() const {
 
 // A mini basket is a piece that collects vegetables. Called when a bomb or another special piece hits the basket. All collected
 // vegetables fall out, so the player has to collect them again.
-void MiniBasketBall::overturn() {
+void MiniBasketBall::spillVegetables() {
     // A full basket keeps its vegetables. A basket that is still tipping over cannot tip over again.
     BubbleField* const field = BubbleField::getInstance();
     if (!field || isFull() || overturnInProcess_) return;
@@ -89,7 +90,7 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     // Move the vegetable to the right, and let it rotate once or twice.
     rt::clock()
         .tween(&vegetable, DROP_OUT_TIME)
-        .moveXTo(vegetable.x() + chance.between(0, spillWidth))
+        .moveXTo(vegetable.x() + chance.between(0, vegetableFallWidth))
         .rotateTo(chance.between(2 * pi, 4 * pi));
 
     // At the same time, move it up by up to one cell. Then let it fall, shrink and fade, and remove it.
@@ -99,9 +100,9 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
         .onComplete([&vegetable, startY] {
             rt::clock()
                 .tween(&vegetable, 0.9 * DROP_OUT_TIME, rt::Ease::InQuad)
-                .moveYTo(startY + spillDepth)
-                .scaleTo(spiltScale)
-                .alphaTo(spiltAlpha)
+                .moveYTo(startY + vegetableFallDepth)
+                .scaleTo(vegetableEndScale)
+                .alphaTo(vegetableEndAlpha)
                 .onComplete([&vegetable] { vegetable.dispose(); });
         });
 }

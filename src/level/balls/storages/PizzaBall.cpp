@@ -25,9 +25,9 @@ constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
 // Number of the cell that the first topping faces before the pizza has turned. PizzaPattern numbers the cells around the pizza.
-constexpr int firstToppingSector = 2;
+constexpr int startSectorOfFirstTopping = 2;
 
-constexpr double turnSeconds = 0.3, pulseScale = 1.05;
+constexpr double rotationSeconds = 0.3, pulseScale = 1.05;
 constexpr double frySeconds = 1;
 constexpr double missingPictureSize = 105;
 
@@ -64,7 +64,7 @@ void PizzaBall::onCreated() {
     view_->add(stickerLayer_); // each sticker shows a topping that is still missing
 }
 
-void PizzaBall::fillItemsList(const LevelData::Storage& config) {
+void PizzaBall::fillItemsList(const LevelData::PieceStorage& config) {
     StorageBall::fillItemsList(config);
     if (items().size() < COUNT_PIECE) Log::e("НЕ ПОЛНЫЙ КОНФИГ ПИЦЦЫ", storageID());
 }
@@ -116,13 +116,13 @@ void PizzaBall::rotate() {
     // The stickers are parts of the pizza and turn with it. So turn each sticker in the opposite direction to keep it upright.
     for (std::size_t i = 0; i < items().size(); ++i) {
         StorageSticker& sticker = stickerAt(i);
-        rt::clock().tween(&sticker, turnSeconds, rt::Ease::OutBack).rotateTo(sticker.rotation() - ROTATION_ONE_STEP);
+        rt::clock().tween(&sticker, rotationSeconds, rt::Ease::OutBack).rotateTo(sticker.rotation() - ROTATION_ONE_STEP);
     }
 
     // Turn the pizza. At the same time, it grows and shrinks back. At the end, it steams.
-    pulse(turnSeconds);
+    pulse(rotationSeconds);
     rt::clock()
-        .tween(view_.get(), turnSeconds, rt::Ease::OutBack)
+        .tween(view_.get(), rotationSeconds, rt::Ease::OutBack)
         .rotateTo(view_->rotation() + ROTATION_ONE_STEP)
         .onComplete([this] {
             emitSteam();
@@ -139,8 +139,8 @@ void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_,
 
 // Returns the number of the cell that this topping faces. The eight cells around the pizza have the numbers 0 to 7, clockwise.
 // When the pizza turns, each topping moves on to the next cell.
-int PizzaBall::numberOfFacedCell(std::size_t topping) const {
-    return (firstToppingSector + int(topping) + sectorsTurned_) % COUNT_PIECE;
+int PizzaBall::sectorOfTopping(std::size_t topping) const {
+    return (startSectorOfFirstTopping + int(topping) + sectorsTurned_) % COUNT_PIECE;
 }
 
 // Returns the index of the topping for which the pizza accepts this piece; nullopt: it does not accept the piece. Each topping
@@ -150,7 +150,7 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
     const bool isChrysalis = ballType == WORM_TRANFORM_2;
     const int toppingType = isChrysalis ? BallType::WORM : ballType; // matched chrysalises turn into a butterfly ("WORM")
     for (std::size_t topping = 0; topping < items().size(); ++topping)
-        if (items()[topping].ballType == toppingType && numberOfFacedCell(topping) == fromNumber) return topping;
+        if (items()[topping].ballType == toppingType && sectorOfTopping(topping) == fromNumber) return topping;
     return {};
 }
 
@@ -166,13 +166,13 @@ void PizzaBall::putItemToStorage(std::size_t item) {
 BubbleActionsPack PizzaBall::collectStorage() {
     BubbleActionsPack pack = StorageBall::collectStorage(); // empty if the pizza has already been collected
     for (const BubbleActionPtr& action : pack) action->delay = int(frySeconds * 1000);
-    if (!pack.empty()) fry();
+    if (!pack.empty()) playFryingAnimation();
     return pack;
 }
 
 // Called when the pizza has all its toppings. Shows how it is fried. The pizza also starts to spin, and keeps spinning while it
 // flies to the counter.
-void PizzaBall::fry() {
+void PizzaBall::playFryingAnimation() {
     // Fade in the fried dough, in front of the raw dough and behind the toppings.
     const auto fried = makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);

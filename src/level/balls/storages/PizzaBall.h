@@ -17,18 +17,18 @@ public:
 
 protected:
     void onCreated() override;
-    void fillItemsList(const LevelData::Storage& config) override;
+    void fillItemsList(const LevelData::PieceStorage& config) override;
     void initStickers() override;
     std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const override;
     void putItemToStorage(std::size_t item) override;
 
 private:
-    int numberOfFacedCell(std::size_t topping) const;
+    int sectorOfTopping(std::size_t topping) const;
     void finishRotation();
     void setRotationAndPositionStikers();
     void pulse(double seconds);
     void emitSteam();
-    void fry();
+    void playFryingAnimation();
 
     rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam
     int sectorsTurned_ = 0;                        // number of sectors by which the pizza has turned so far

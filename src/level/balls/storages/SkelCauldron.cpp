@@ -76,9 +76,9 @@ void SkelCauldron::setPotionType(std::string_view potion) {
     recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorIndexOf(potion));
 }
 
-void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(jugBone, std::move(held)); }
+void SkelCauldron::attachJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(jugBone, std::move(held)); }
 
-void SkelCauldron::releaseJug() {
+void SkelCauldron::detachJug() {
     if (armature()) armature()->setBonePicture(jugBone, nullptr);
 }
 

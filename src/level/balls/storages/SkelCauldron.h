@@ -33,8 +33,8 @@ public:
 
     using SkelArmatureClip::SkelArmatureClip;
     void setPotionType(std::string_view potion);
-    void holdJug(std::shared_ptr<SkelCauldronJug> jug); // disposes the previous jug
-    void releaseJug();                                  // removes the jug without disposing it
+    void attachJug(std::shared_ptr<SkelCauldronJug> jug); // disposes the previous jug
+    void detachJug();                                     // removes the jug without disposing it
 };
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ public:
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;
 
 protected:
-    void beforeRelease() override { destroy(); }
+    void onShutDown() override { destroy(); }
 };
 
 } // namespace hollyfen

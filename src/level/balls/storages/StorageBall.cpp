@@ -17,13 +17,13 @@ void StorageBall::onCreated() {
     stickerLayer_->setTouchable(false);
 }
 
-void StorageBall::init(const std::string& key, const LevelData::Storage& config) {
+void StorageBall::init(const std::string& key, const LevelData::PieceStorage& config) {
     storageID_ = key;
     fillItemsList(config);
     initStickers();
 }
 
-void StorageBall::fillItemsList(const LevelData::Storage& config) {
+void StorageBall::fillItemsList(const LevelData::PieceStorage& config) {
     for (const auto& [kind, count] : config.needs) itemsList_.emplace_back(kind, count);
 }
 
@@ -34,7 +34,7 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 // Despite the name, this function is no mock for tests.
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
     // Each entry contains the size of a sticker, and then its position {x, y} in pixels. The stickers stand side by side.
-    static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
+    static constexpr StickerPlace MOCK_STICKERS[][MAX_PIECE_KINDS] = {
         {{1, {0, 0}}},                              // for a storage that collects one kind of pieces
         {{1, {-18, 0}}, {1, {18, 0}}},              // for two kinds
         {{1, {-33, 0}}, {1, {0, 0}}, {1, {33, 0}}}, // for three kinds

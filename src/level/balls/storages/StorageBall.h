@@ -14,7 +14,7 @@ class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
     // Tells the storage which pieces it must collect. `key` becomes the storageID().
-    virtual void init(const std::string& key, const LevelData::Storage& config);
+    virtual void init(const std::string& key, const LevelData::PieceStorage& config);
     const std::string& storageID() const { return storageID_; } // column and row as two digits, for example "35"
 
     virtual bool isLarge() const { return true; }        // true if the storage covers 2 by 2 cells; false: one cell
@@ -31,14 +31,14 @@ public:
     StorageSticker& stickerAt(std::size_t item) const { return *itemStickers_[item]; }
 
 protected:
-    static constexpr std::size_t MAX_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
+    static constexpr std::size_t MAX_PIECE_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
     struct StickerPlace {
         double size;
         rt::Point position;
     };
 
     void onCreated() override;
-    virtual void fillItemsList(const LevelData::Storage& config);
+    virtual void fillItemsList(const LevelData::PieceStorage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
     // Returns the index of the entry in items() that asks for a piece of this type; nullopt: no entry does. Pizzas also check

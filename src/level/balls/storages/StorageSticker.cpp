@@ -27,7 +27,7 @@ constexpr double checkMarkFallHeight = 100, checkMarkStartScale = 5, checkMarkFa
 void StorageSticker::onCreated() {
     if (type_ != 0) addIcon();
     const bool isButterfly = type_ == BallType::WORM;
-    if (!isButterfly) addNumber();
+    if (!isButterfly) addCountText();
     const rt::Point centre = localBounds().centre();
     setPivot(centre.x, centre.y);
 }
@@ -41,7 +41,7 @@ void StorageSticker::addIcon() {
 }
 
 // Creates the number on the sticker. It shows how many pieces the player must still collect. setCount() sets the number later.
-void StorageSticker::addNumber() {
+void StorageSticker::addCountText() {
     // Create a small white text. If the number has too many digits for the box, the text shrinks.
     const auto number = add(rt::make<TextFieldUni>(numberBoxSize * sizeFactor_, numberBoxSize * sizeFactor_));
     number->setFormat({.size = numberFontSize * sizeFactor_,
@@ -68,12 +68,12 @@ void StorageSticker::setCount(int count) {
         countText_->setText(std::to_string(count));
         countText_->setVisible(count != 0);
     }
-    if (count == 0 && !isPizza_) dropCheckMark(); // a pizza shows the collected topping instead of a check mark
+    if (count == 0 && !isPizza_) showCheckMark(); // a pizza shows the collected topping instead of a check mark
 }
 
 // Called when the player has collected all pieces that the sticker shows. A large check mark falls onto the sticker, and shrinks
 // to its normal size.
-void StorageSticker::dropCheckMark() {
+void StorageSticker::showCheckMark() {
     // Create the check mark. It rotates and scales around its middle.
     checkMark_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "check")));
     const rt::Point centre = checkMark_->localBounds().centre();
@@ -96,7 +96,7 @@ void StorageSticker::hideStickerBody() {
     if (icon_) icon_->setVisible(false);
 }
 
-void StorageSticker::setPlate(rt::TexturePtr plate) {
+void StorageSticker::setBackground(rt::TexturePtr plate) {
     hideStickerBody();
     addAt(makeCentredPicture(std::move(plate), {pivotX(), pivotY()}, sizeFactor_ / 2), 0);
     if (countText_) countText_->setPosition(pivotX() - countText_->width() / 2, pivotY() - countText_->height() / 2);

@@ -17,8 +17,8 @@ public:
         : type_(type), sizeFactor_(sizeFactor), isPizza_(isPizza) {}
 
     void setCount(int count);
-    void hideStickerBody();              // hides the icon but not the number
-    void setPlate(rt::TexturePtr plate); // shows a background picture instead of the icon, and centres the number on it
+    void hideStickerBody();                   // hides the icon but not the number
+    void setBackground(rt::TexturePtr plate); // shows a background picture instead of the icon, and centres the number on it
 
     std::string shownCountText() const; // empty if no number is visible
     bool isChecked() const { return checkMark_ != nullptr; }
@@ -28,8 +28,8 @@ protected:
 
 private:
     void addIcon();
-    void addNumber();
-    void dropCheckMark();
+    void addCountText();
+    void showCheckMark();
 
     int type_;
     double sizeFactor_; // 1: normal size

@@ -13,7 +13,7 @@ constexpr int offeredMoves = 5;
 }
 
 void BossLevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
-    open(endCode, record, ShopListItems::getInstance().getBoosterById(ShopListItems::FIVE_MOVES));
+    offerItem(endCode, record, ShopListItems::getInstance().getBoosterById(ShopListItems::FIVE_MOVES));
 }
 
 // Fills the dialog that offers five extra moves to a player who has lost a level with a boss. Called before the dialog appears,

@@ -19,18 +19,20 @@ namespace hollyfen {
 namespace {
 
 // A choice in this dialog. The choice `options[n]` below adds n points of damage to each hit on the boss.
-struct Option {
+struct DamageOption {
     const char* descriptionKey;
     int itemId, defaultPrice;
 };
-constexpr Option options[] = {{"strengthening"_text, 0, 0},
-                              {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
-                              {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
-constexpr int optionCount = int(std::size(options));
+constexpr DamageOption damageOptions[] = {{"strengthening"_text, 0, 0},
+                                          {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
+                                          {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
+constexpr int damageOptionCount = int(std::size(damageOptions));
 constexpr int firstBossLevel = 10;
 
 std::string withNumber(const char* child, int damage) { return child + std::to_string(damage); }
-ShopListItems::Item itemOf(int damage) { return ShopListItems::getInstance().getBoosterById(options[damage].itemId); }
+ShopListItems::Item shopItemForDamage(int damage) {
+    return ShopListItems::getInstance().getBoosterById(damageOptions[damage].itemId);
+}
 bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
 bool isFree(int damage) {
@@ -78,10 +80,11 @@ void SelectBossDamage::fillLayout() {
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
 
     // Set up the three choices. `damage` is the extra damage. The layout calls the buttons "damag0", "damag1" and "damag2".
-    for (int damage = 0; damage < optionCount; ++damage) {
+    for (int damage = 0; damage < damageOptionCount; ++damage) {
         setTextOf(withNumber("damag_text_", damage), damage > 0 ? withNumber("+", damage) : LangManager::get("no"));
-        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
-        onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
+        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(damageOptions[damage].descriptionKey));
+        onPress(withNumber("damag", damage), LangManager::get("button_continue"),
+                [this, damage] { onExtraDamageChosen(damage); });
     }
 
     // Show the prices. Update them when a sale begins or ends, or when the player's boosters change. If showPrices() already
@@ -95,9 +98,9 @@ void SelectBossDamage::fillLayout() {
 // subscription may end.
 void SelectBossDamage::showPrices() {
     // Write the prices for 1 and 2 points of extra damage. With the VIP subscription, the first point is free.
-    for (int damage = 1; damage < optionCount; ++damage) {
-        const auto item = itemOf(damage);
-        const int price = item ? Connection::priceOf(*item) : options[damage].defaultPrice;
+    for (int damage = 1; damage < damageOptionCount; ++damage) {
+        const auto item = shopItemForDamage(damage);
+        const int price = item ? Connection::priceOf(*item) : damageOptions[damage].defaultPrice;
         const bool isFreeForVip = damage == 1 && isVip();
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
@@ -115,14 +118,14 @@ void SelectBossDamage::enableButtons(bool on) {
 
 // Decides which of the three buttons the player can press.
 void SelectBossDamage::updateButtons() {
-    for (int damage = 0; damage < optionCount; ++damage) {
+    for (int damage = 0; damage < damageOptionCount; ++damage) {
         const bool isOffered = damage > 0 || !isVip(); // players with the VIP subscription always get extra damage
         getChild(withNumber("damag", damage)).setTouchable(areButtonsEnabled_ && isOffered);
     }
 }
 
 // Called when the player has chosen how much extra damage each hit does to the boss: 0, 1 or 2 points.
-void SelectBossDamage::chooseDamage(int damage) {
+void SelectBossDamage::onExtraDamageChosen(int damage) {
     if (isClosingOrClosed() || !areButtonsEnabled_) return;
 
     // If the choice costs nothing, start the level.
@@ -132,7 +135,7 @@ void SelectBossDamage::chooseDamage(int damage) {
     if (!LevelNavigation::hasLife()) return closeAndContinue(); // offers lives to the player
 
     // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
-    const auto item = itemOf(damage);
+    const auto item = shopItemForDamage(damage);
     if (!item) return;
     enableButtons(false);
     const auto onBought = [this, damage] { startWithDamage(damage); };

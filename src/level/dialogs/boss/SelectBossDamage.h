@@ -22,7 +22,7 @@ protected:
 private:
     void showPrices();
     void updateButtons();
-    void chooseDamage(int damage);
+    void onExtraDamageChosen(int damage);
     void startWithDamage(int damage);
     void closeAndContinue(); // then starts the level, or offers lives if the player has none
 

@@ -27,20 +27,20 @@ void EasementData::parse(const rt::Value& data) {
     // "borders" contains scores. The higher the player's score, the more types of pieces fall more often. For example, with the
     // borders 100 and 200, it is one type up to a score of 100, two types up to 200, and three types above.
     if (const rt::Value borders = data["borders"]; borders.exists()) {
-        scoreBorders.clear();
+        phaseEndScores.clear();
         for (const rt::Value& border : borders.items()) {
             const int score = border.integer(-1);
-            if (score >= 0) scoreBorders.push_back(score);
+            if (score >= 0) phaseEndScores.push_back(score);
         }
-        isEnabled = scoreBorders.size() >= 2; // without two borders, there are no easements
+        isEnabled = phaseEndScores.size() >= 2; // without two borders, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
 
-void EasementData::clean() {
+void EasementData::reset() {
     isAlreadyActive = isEnabled = false;
     conditions.clear();
-    scoreBorders.clear();
+    phaseEndScores.clear();
 }
 
 bool EasementData::findCondition(int id) { return std::ranges::count(conditions, id, &Condition::id) > 0; }

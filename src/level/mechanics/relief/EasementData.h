@@ -18,10 +18,10 @@ struct EasementData {
     static inline std::vector<Condition> conditions;
     // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `isEnabled` is
     // true.
-    static inline std::vector<int> scoreBorders;
+    static inline std::vector<int> phaseEndScores;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
-    static void clean();
+    static void reset();
     static bool findCondition(int id);
     static int findValue(int id); // value of the condition with this id; -1: no condition has this id
 };

@@ -15,7 +15,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int maxMovesLeft = 10, neededMovePurchases = 2;
+constexpr int fewMovesLimit = 10, movePurchasesForEasement = 2;
 constexpr double usualWeight = 1, addedWeight = 1; // a type with twice the weight falls twice as often
 constexpr int preferredTypes[] = {BallType::MELON, BallType::TOMATO};
 constexpr const char* vegetableNames[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
@@ -44,8 +44,8 @@ void EasementManager::checkStartData(Game& game) {
 
     // The level has the phases START, MIDDLE and FINAL, which decide how many types fall more often. The player's score
     // determines the phase. Store the highest scores of START and MIDDLE.
-    maxScoreOfStart_ = EasementData::scoreBorders.at(0);
-    maxScoreOfMiddle_ = EasementData::scoreBorders.at(1);
+    maxScoreOfStartPhase_ = EasementData::phaseEndScores.at(0);
+    maxScoreOfMiddlePhase_ = EasementData::phaseEndScores.at(1);
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
@@ -60,7 +60,7 @@ void EasementManager::waitForPurchaseOrBoosters() {
     if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLives);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
     if (EasementData::findCondition(EasementData::USED_BOOSTERS)) {
-        boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
+        boostersForEasement_ = EasementData::findValue(EasementData::USED_BOOSTERS);
         on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
     }
 }
@@ -70,20 +70,20 @@ void EasementManager::helpWhenFewMovesAreLeft() {
 }
 
 void EasementManager::onFieldUnlocked(const Game& game) {
-    const bool areFewMovesLeft = game.type != Game::ON_TIME && game.movesLeft() <= maxMovesLeft;
+    const bool areFewMovesLeft = game.type != Game::ON_TIME && game.movesLeft() <= fewMovesLimit;
     if (areFewMovesLeft) instance().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
 }
 
 void EasementManager::onBuyLives() { enableEasement(EasementEvent::BUY_LIFES); }
 
 void EasementManager::onBuyMove(rt::Event& event) {
-    if (++movePurchaseCount_ < neededMovePurchases) return;
+    if (++movePurchaseCount_ < movePurchasesForEasement) return;
     enableEasement(EasementEvent::BUY_MOVE);
     getPercent(event); // helps the player at once, without waiting until few moves are left
 }
 
 void EasementManager::onUseBooster(rt::Event& event) {
-    if (event.data.integer() >= boostersNeeded_) enableEasement(EasementEvent::USE_BOOSTER);
+    if (event.data.integer() >= boostersForEasement_) enableEasement(EasementEvent::USE_BOOSTER);
 }
 
 // `condition`: the event by which the player has fulfilled a condition for the easement.
@@ -94,8 +94,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= maxScoreOfStart_) return START;
-    return score <= maxScoreOfMiddle_ ? MIDDLE : FINAL;
+    if (score <= maxScoreOfStartPhase_) return START;
+    return score <= maxScoreOfMiddlePhase_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
@@ -108,7 +108,7 @@ void EasementManager::getPercent(rt::Event& event) {
 // Makes the level easier: lets some types of pieces fall more often, above all types that the player still has to collect.
 void EasementManager::letTypesFallMoreOften(int typeCount) {
     for (const int type : chooseFavouredTypes(std::size_t(typeCount))) {
-        const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
+        const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::pieceCode);
         if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
 
         // A type with the weight 2 falls twice as often as a type with the usual weight 1. The weight 2 is enough, so do not
@@ -129,7 +129,7 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
 
     // If these are not enough, add melons and tomatoes, provided that they fall in this level.
     for (const int type : preferredTypes) {
-        const bool fallsInThisLevel = std::ranges::count(game_->elementsChances, type, &LevelData::Chance::code) > 0;
+        const bool fallsInThisLevel = std::ranges::count(game_->elementsChances, type, &LevelData::Chance::pieceCode) > 0;
         const bool isChosen = std::ranges::count(chosen, type) > 0;
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
@@ -144,8 +144,8 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
 void EasementManager::addRandomTypes(std::vector<int>& chosen, std::size_t count) const {
     std::vector<int> candidates;
     for (const LevelData::Chance& chance : game_->elementsChances) {
-        const bool isPreferred = std::ranges::count(preferredTypes, chance.code) > 0;
-        if (!isPreferred) candidates.push_back(chance.code);
+        const bool isPreferred = std::ranges::count(preferredTypes, chance.pieceCode) > 0;
+        if (!isPreferred) candidates.push_back(chance.pieceCode);
     }
     while (chosen.size() < count && !candidates.empty()) chosen.push_back(takeRandomType(candidates));
 }

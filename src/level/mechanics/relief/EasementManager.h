@@ -35,8 +35,8 @@ private:
     void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
-    int maxScoreOfStart_ = 0, maxScoreOfMiddle_ = 0; // the highest scores of the phases START and MIDDLE
-    int movePurchaseCount_ = 0, boostersNeeded_ = 0;
+    int maxScoreOfStartPhase_ = 0, maxScoreOfMiddlePhase_ = 0; // the highest scores of the phases START and MIDDLE
+    int movePurchaseCount_ = 0, boostersForEasement_ = 0;
 };
 
 } // namespace hollyfen

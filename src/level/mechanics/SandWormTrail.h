@@ -6,7 +6,7 @@
 namespace hollyfen {
 
 // Shows the soil that the sand worm throws up while it creeps in a circle under the ground. The worm itself is invisible.
-class SandWormCreeper : public rt::Sprite {
+class SandWormTrail : public rt::Sprite {
 public:
     void start(); // does nothing if the worm is already moving
     void stop();
@@ -19,12 +19,12 @@ protected:
     void onCreated() override { setTouchable(false); }
 
 private:
-    void creepOneStep();
+    void moveWormOneStep();
     void raiseDust();
 
     rt::Point centre_;
     double radius_ = 0, angle_ = 0;
-    std::shared_ptr<rt::DelayedCall> creepTimer_, dustTimer_;
+    std::shared_ptr<rt::DelayedCall> wormStepTimer_, dustTimer_;
 };
 
 } // namespace hollyfen

@@ -9,13 +9,13 @@
 namespace hollyfen {
 
 // Gives access to one native module of the device, for example to the store's billing. Call `init` before `dispatcher` or `call`.
-class OrvoExtension {
+class NativeExtension {
 public:
     using Module = std::shared_ptr<rt::devices::NativeModule>;
 
     // `module` says which member of rt::Device is the module, for example `&rt::Device::referrer`.
-    OrvoExtension(const char* name, Module rt::Device::*module) : name_(name), module_(module) {}
-    bool isSupported() const { return module()->supported(); }
+    NativeExtension(const char* name, Module rt::Device::*module) : name_(name), moduleMember_(module) {}
+    bool isSupported() const { return nativeModule()->supported(); }
     bool isInited() const { return events_ != nullptr; }
     bool isConnected() const { return !connection_.expired(); }
     rt::Dispatcher& dispatcher() const;
@@ -27,16 +27,17 @@ public:
     void init() {
         events_ = std::make_unique<rt::Dispatcher>();
         if (!isSupported()) return;
-        connection_ = module();
+        connection_ = nativeModule();
         for (const char* const type : Report::all)
-            module()->on(type, events_.get(), [this](rt::Event& report) { events_->dispatch(Report(report.type, report.data)); });
+            nativeModule()->on(type, events_.get(),
+                               [this](rt::Event& report) { events_->dispatch(Report(report.type, report.data)); });
     }
 
 private:
-    const Module& module() const { return rt::device().*module_; }
+    const Module& nativeModule() const { return rt::device().*moduleMember_; }
 
     const char* name_;
-    Module rt::Device::*module_;
+    Module rt::Device::*moduleMember_;
     std::unique_ptr<rt::Dispatcher> events_;
     std::weak_ptr<rt::devices::NativeModule> connection_;
 };

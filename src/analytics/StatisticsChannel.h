@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 // Sends events to a statistics server, one HTTP request at a time. If a request fails, its event is lost.
-class TrackChannel : public rt::Owner {
+class StatisticsChannel : public rt::Owner {
 public:
     std::string endpoint; // address of the server; empty: nothing is sent
     std::string appKey, userId, secret;

@@ -1,4 +1,4 @@
-#include "level/mechanics/SandWormCreeper.h"
+#include "level/mechanics/SandWormTrail.h"
 
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
@@ -19,16 +19,16 @@ constexpr double circleChangeSeconds = 1;
 
 } // namespace
 
-void SandWormCreeper::start() {
-    if (!creepTimer_) creepTimer_ = rt::clock().everySeconds(creepStepSeconds, this, [this] { creepOneStep(); });
+void SandWormTrail::start() {
+    if (!wormStepTimer_) wormStepTimer_ = rt::clock().everySeconds(creepStepSeconds, this, [this] { moveWormOneStep(); });
 }
 
-void SandWormCreeper::stop() {
-    rt::clock().remove(std::exchange(creepTimer_, nullptr));
+void SandWormTrail::stop() {
+    rt::clock().remove(std::exchange(wormStepTimer_, nullptr));
     rt::clock().remove(std::exchange(dustTimer_, nullptr));
 }
 
-void SandWormCreeper::setCircle(rt::Point centre, double radius) {
+void SandWormTrail::setCircle(rt::Point centre, double radius) {
     rt::clock()
         .tween(this, circleChangeSeconds, rt::Ease::OutQuad)
         .to(centre_.x, centre.x)
@@ -36,10 +36,10 @@ void SandWormCreeper::setCircle(rt::Point centre, double radius) {
         .to(radius_, radius);
 }
 
-rt::Point SandWormCreeper::headPosition() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
+rt::Point SandWormTrail::headPosition() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
 
 // Called every 0.7 seconds while the sand worm creeps in a circle under the ground. Moves the worm by a sixth of the circle.
-void SandWormCreeper::creepOneStep() {
+void SandWormTrail::moveWormOneStep() {
     rt::clock().tween(this, creepStepSeconds, rt::Ease::OutQuad).to(angle_, angle_ + creepStepAngle);
     SoundManager::playSound(MSound::WORM_CREEP);
 
@@ -50,7 +50,7 @@ void SandWormCreeper::creepOneStep() {
 }
 
 // Shows the soil and dust that the sand worm throws up while it creeps under the ground.
-void SandWormCreeper::raiseDust() {
+void SandWormTrail::raiseDust() {
     // Find the cell above the worm's head.
     const BubbleField& field = *BubbleField::getInstance();
     const rt::Point head = headPosition();

@@ -1,15 +1,15 @@
-#include "base/OrvoExtension.h"
+#include "base/NativeExtension.h"
 
 #include <fmt/format.h>
 
 namespace hollyfen {
 
-rt::Dispatcher& OrvoExtension::dispatcher() const {
+rt::Dispatcher& NativeExtension::dispatcher() const {
     if (!isInited()) throw std::logic_error(fmt::format("{0} is not inited! Call {0}.init() first!", name_));
     return *events_;
 }
 
-rt::Value OrvoExtension::call(const char* function, const rt::Value& arguments) const {
+rt::Value NativeExtension::call(const char* function, const rt::Value& arguments) const {
     dispatcher(); // throws an exception if `init` was not called
     const Module module = connection_.lock();
     if (!module) throw std::logic_error("ERROR - Extension context is null");

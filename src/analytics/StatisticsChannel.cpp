@@ -1,4 +1,4 @@
-#include "analytics/TrackChannel.h"
+#include "analytics/StatisticsChannel.h"
 
 #include "analytics/Collectors.h"
 #include "runtime/data/Digest.h"
@@ -17,7 +17,7 @@ constexpr std::size_t maxPostTypeLength = 100, signatureLength = 10;
 
 // Sends an event to the statistics server. `type` is the name of the event, for example "payment". `values` is a record with the
 // event's data, for example the price.
-void TrackChannel::send(const std::string& type, const Value& values) {
+void StatisticsChannel::send(const std::string& type, const Value& values) {
     if (endpoint.empty()) return; // no server is set
 
     // Add the ids of the game and the player. A "request" event already contains the player's id in the field `user_from_`.
@@ -40,26 +40,26 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     if (requestQueue_.size() == 1) sendFirstInQueue();
 }
 
-void TrackChannel::sendRequest(const std::string& fromUser, const std::string& toUsers) {
+void StatisticsChannel::sendRequest(const std::string& fromUser, const std::string& toUsers) {
     send("request", Value::record({{"user_from_", fromUser}, {"user_to_", toUsers}}));
 }
 
-void TrackChannel::sendPost(const std::string& type) {
+void StatisticsChannel::sendPost(const std::string& type) {
     send("post", Value::record({{"type", rt::utf8::substring(type, 0, maxPostTypeLength)}}));
 }
 
-void TrackChannel::sendMission(std::string_view type, int level, int completion) {
+void StatisticsChannel::sendMission(std::string_view type, int level, int completion) {
     send("mission", Value::record({{"event_type", type}, {"mission", level}, {"complete", completion}}));
 }
 
-void TrackChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
+void StatisticsChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
     if (value == -1) value = ++lastCustomEventNumber_;
     send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value}}));
 }
 
 // Returns the signature of an event: the beginning of a hash of all values and the secret. The server calculates the same hash to
 // check the event.
-std::string TrackChannel::signature(const Value& fields) const {
+std::string StatisticsChannel::signature(const Value& fields) const {
     // Write each field as "name=value", and sort these texts.
     std::vector<std::string> pairs;
     for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::toQueryText(value));
@@ -76,7 +76,7 @@ std::string TrackChannel::signature(const Value& fields) const {
     return rt::md5(text + secret).substr(0, signatureLength);
 }
 
-void TrackChannel::sendFirstInQueue() {
+void StatisticsChannel::sendFirstInQueue() {
     if (onSend) onSend();
     rt::http().send(requestQueue_.front(), this, [this](const rt::HttpResult& result) {
         requestQueue_.pop_front();

@@ -1,4 +1,4 @@
-#include "runtime/app/InstanceSocket.h"
+#include "runtime/app/RunningGameSocket.h"
 
 #include "runtime/data/Log.h"
 
@@ -26,7 +26,7 @@ void closeIfOpen(int& descriptor) {
 // Calls bind() or connect() for the socket file in the player's folder. Two processes of the game use this file to find each
 // other. Returns false and sets `errno` if the call fails.
 template <class Call>
-bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
+bool bindOrConnectToSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
     // The path of a socket file must be shorter than 108 bytes, but the folder's path may be longer. So open the folder. Linux
     // then offers a short path to the same folder: "/proc/self/fd/NUMBER".
     const int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
@@ -40,14 +40,14 @@ bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder
     return succeeded;
 }
 
-bool connectToRunningGame(int socket, const std::string& folder) { return callForSocketFile(::connect, socket, folder); }
+bool connectToRunningGame(int socket, const std::string& folder) { return bindOrConnectToSocketFile(::connect, socket, folder); }
 
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int additionalFlags = 0) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | additionalFlags, 0); }
 
 // Joins the command-line arguments into one message for the running game. Each argument ends with a null byte. Another null byte
 // ends the message. For example, the arguments "a" and "bc" become "a\0bc\0\0".
-std::string packArguments(const InstanceSocket::Arguments& arguments) {
+std::string packArguments(const RunningGameSocket::Arguments& arguments) {
     std::string message;
     for (const std::string& argument : arguments) message.append(argument.c_str(), argument.size() + 1); // + 1: the null byte
     return message + '\0';
@@ -55,8 +55,8 @@ std::string packArguments(const InstanceSocket::Arguments& arguments) {
 
 // Reads the command-line arguments from the message of another process. Each argument ends with a null byte. An empty argument
 // marks the end of the list.
-InstanceSocket::Arguments unpackArguments(std::string_view message) {
-    InstanceSocket::Arguments arguments;
+RunningGameSocket::Arguments unpackArguments(std::string_view message) {
+    RunningGameSocket::Arguments arguments;
     for (;;) {
         const std::size_t length = message.find('\0');
         if (length == 0 || length == message.npos) return arguments; // this was the last argument
@@ -67,16 +67,17 @@ InstanceSocket::Arguments unpackArguments(std::string_view message) {
 
 } // namespace
 
-InstanceSocket::InstanceSocket(const std::string& folder)
+RunningGameSocket::RunningGameSocket(const std::string& folder)
     : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
-    const bool isListening = callForSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0;
+    const bool isListening =
+        bindOrConnectToSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0;
     if (isListening) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);
 }
 
-InstanceSocket::~InstanceSocket() {
+RunningGameSocket::~RunningGameSocket() {
     closeIfOpen(callerSocket_);
     closeIfOpen(listeningSocket_);
     ::unlink(socketPath_.c_str());
@@ -85,7 +86,7 @@ InstanceSocket::~InstanceSocket() {
 // Called in every game step. If the player starts the game again while it is running, the new process sends its command-line
 // arguments to this process. This process answers with "!", and the new process ends. Returns the arguments, or nothing if there
 // is no new process. Does not wait.
-std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
+std::optional<RunningGameSocket::Arguments> RunningGameSocket::receiveArguments() {
     if (listeningSocket_ < 0) return {}; // the socket could not be created
 
     // Check whether a new process has connected. A process from an earlier call may still be connected.
@@ -107,7 +108,7 @@ std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
 // Called when the program starts. If the game is already running, sends the command-line arguments of this new process to the
 // running process. Returns true if the running process has received them. `folder` is the player's folder, which contains the
 // socket file of the running process.
-bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
+bool RunningGameSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
     int socket = newSocket();
     const std::string message = packArguments(arguments);
 

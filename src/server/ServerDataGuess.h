@@ -11,7 +11,7 @@ namespace hollyfen {
 // Without the answer to a command, the game does not know whether the server has carried out the command. So the game keeps
 // several versions of the player's data, for example one with 100 gold, and one with 70 gold and a new booster. The server has
 // one of these versions. This class compares them with the server's next answer.
-class LikelyServerData {
+class ServerDataGuess {
 public:
     // Returns the data that the server probably had before it sent `answer`.
     //
@@ -20,9 +20,9 @@ public:
     //
     // `commonLevel`: the level that the player has reached both in the answer and on this device. Both already contain the free
     // boosters for the levels up to this one.
-    static rt::Value findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel);
+    static rt::Value findDataBeforeAnswer(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel);
     // Returns the lowest amounts of gold, lives and boosters in all versions. Needed if there is no answer to compare with.
-    static rt::Value withLowestAmounts(const rt::Value::Items& versions);
+    static rt::Value lowestAmountsOf(const rt::Value::Items& versions);
 
     // Returns how much `answer` differs from `version`. 0: they agree.
     static int differenceScore(const rt::Value& version, const rt::Value& answer);
@@ -31,7 +31,7 @@ public:
     static bool hasLowerLevel(const rt::Value& answer, const rt::Value& version);
 
     // The members of the record `user` that are compared.
-    static constexpr std::initializer_list<const char*> comparedUserMembers = {"level", "max_life", "first_vip", "coins", "life"};
+    static constexpr std::initializer_list<const char*> userProgressMembers = {"level", "max_life", "first_vip", "coins", "life"};
 };
 
 } // namespace hollyfen

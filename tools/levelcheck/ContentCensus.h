@@ -8,7 +8,7 @@
 namespace levelcheck {
 
 // A kind of piece, obstacle, target or other thing in levels. Variants, such as boxes of different colours, are one kind.
-struct Kind {
+struct ContentKind {
     static constexpr std::size_t MIN_LEVELS = 3; // each kind should occur in at least this number of levels
 
     std::string name;
@@ -17,6 +17,6 @@ struct Kind {
 
 // Finds out which of the `levels` contain which kinds of pieces, obstacles, targets and other things. The result also contains
 // the kinds that are in none of the levels.
-std::vector<Kind> kindsWithLevels(const rt::Value& levels);
+std::vector<ContentKind> findContentKinds(const rt::Value& levels);
 
 } // namespace levelcheck

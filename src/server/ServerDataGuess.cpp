@@ -1,4 +1,4 @@
-#include "server/LikelyServerData.h"
+#include "server/ServerDataGuess.h"
 
 #include "data/ShopListItems.h"
 #include "server/SaveRecord.h"
@@ -31,8 +31,8 @@ rt::Value broughtUpToDate(const rt::Value& version, int reachedLevel = 0) {
 // Returns how much `version` differs from the server's answer. The result is very high if the answer contains a lower level,
 // because the player's level never decreases.
 int differenceBetween(const rt::Value& version, const rt::Value& answer) {
-    const int penalty = LikelyServerData::hasLowerLevel(answer, version) ? 1000 : 0;
-    return LikelyServerData::differenceScore(version, answer) + penalty;
+    const int penalty = ServerDataGuess::hasLowerLevel(answer, version) ? 1000 : 0;
+    return ServerDataGuess::differenceScore(version, answer) + penalty;
 }
 
 int boosterCountIn(const rt::Value& data, int id) {
@@ -82,7 +82,7 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
-    for (const char* const member : LikelyServerData::comparedUserMembers) {
+    for (const char* const member : ServerDataGuess::userProgressMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
         combined["user"].set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
@@ -101,7 +101,7 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
 // The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
 // Marks the version that is most similar to the server's next answer, because it is probably the right one. If several versions
 // are equally similar, marks all of them.
-std::vector<Version> markMostLikelyVersions(const rt::Value::Items& versions, const rt::Value& answer) {
+std::vector<Version> markVersionsClosestToAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceBetween(version, answer));
     const int smallestDifference = std::ranges::min(differences);
@@ -118,14 +118,14 @@ std::vector<Version> markMostLikelyVersions(const rt::Value::Items& versions, co
 
 // Usually, `versions` contains a single version of the server's data. After a lost answer, it contains several possible ones.
 // Finds out which data the server probably had before it sent `answer`.
-rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
-    std::vector<Version> ratedVersions = markMostLikelyVersions(versions, answer);
+rt::Value ServerDataGuess::findDataBeforeAnswer(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
+    std::vector<Version> ratedVersions = markVersionsClosestToAnswer(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
     for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
     return combineVersions(ratedVersions, answer);
 }
 
-rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) {
+rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
     constexpr bool isMostLikely = true; // all versions are equally likely
     std::vector<Version> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
@@ -138,7 +138,7 @@ rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) 
 // The game needs this if it does not know which data the server had before the answer. For example, the player has bought a
 // booster for 30 gold, and the server's answer to this was lost. The server then has either 100 gold, or 70 gold and the booster.
 // The game calls this function for each of these two versions. The version with the lower result is probably right.
-int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value& answer) {
+int ServerDataGuess::differenceScore(const rt::Value& version, const rt::Value& answer) {
     // The server refills lives too, so first add the refilled lives to a copy of this version.
     rt::Value userBefore = version["user"].copy();
     SaveRecord::refillLives(userBefore);
@@ -161,7 +161,7 @@ int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value&
     return score;
 }
 
-bool LikelyServerData::hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
+bool ServerDataGuess::hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
     return answer["user"].has("level") && answer["user"]["level"].integer() < version["user"]["level"].integer();
 }
 
