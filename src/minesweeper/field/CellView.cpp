@@ -59,7 +59,7 @@ rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && tou
 void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
     hasMine_ = isMine;
     closed_ = isClosed;
-    countBomb_ = adjacentMines;
+    adjacentMines_ = adjacentMines;
 }
 
 void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
@@ -86,7 +86,7 @@ void CellView::redraw() {
         bombIcon_ = add(centredPicture("bomb_icon")).get();
         bombIcon_->setHeight(cellSide);
         bombIcon_->setScaleX(bombIcon_->scaleY()); // keeps the proportions of the picture
-    } else if (countBomb_ > 0) {
+    } else if (adjacentMines_ > 0) {
         createMineCountText();
         const auto grass = pictureOf("BackGrass");
         grass->setWidth(cellSide);
@@ -117,8 +117,8 @@ void CellView::createCover() {
 // Shows the number of mines next to this cell. From 4 mines on, the number is red with a white outline. Smaller numbers are white
 // with a dark outline.
 void CellView::createMineCountText() {
-    const bool alarming = countBomb_ >= alarmingCount;
-    const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(countBomb_));
+    const bool alarming = adjacentMines_ >= alarmingCount;
+    const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(adjacentMines_));
     number->setFormat({.size = numberFontSize,
                        .color = alarming ? 0xc70000u : 0xffffffu,
                        .align = rt::Align::Center,

@@ -44,7 +44,7 @@ private:
 
     Layer cover_, number_, grass_, bombIcon_, cherryBomb_, touchQuad_;
     rt::Point posOnField_;
-    int coverType_ = TOP_LAYER_TYPE_SWAMP, countBomb_ = 0;
+    int coverType_ = TOP_LAYER_TYPE_SWAMP, adjacentMines_ = 0;
     bool hasMine_ = false, closed_ = true;
 };
 
