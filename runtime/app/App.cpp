@@ -301,7 +301,7 @@ void App::runStep(Ticks time) {
 
     // Tell the game what has happened since the last step, for example that the player has touched the screen.
     if (window_) window_->handleEvents(*this);
-    checkForSecondLaunch(); // the player has started the game a second time
+    checkForSecondLaunch(); // the player may have started the game a second time
     sendPendingEvents();    // earlier events that had no listener yet
     mailbox::deliverMessages();
 

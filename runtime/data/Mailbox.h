@@ -9,8 +9,8 @@ namespace rt::mailbox {
 // Must be called before another thread starts work that ends with one call of postExpectedMessage(). The main loop can then wait
 // for this call without advancing the game time.
 void expectMessage();
-void postExpectedMessage(
-    std::function<void()> message); // thread-safe; `message` is called later, never inside postExpectedMessage()
+// Thread-safe. `message` is called later, never inside postExpectedMessage().
+void postExpectedMessage(std::function<void()> message);
 // Like postExpectedMessage(), but needs no earlier call of expectMessage(). Used for progress and log messages.
 void post(std::function<void()> message);
 // Returns true while a call of postExpectedMessage() is still expected, or while a posted function waits for deliverMessages().

@@ -12,10 +12,10 @@ constexpr char32_t replacementCharacter = 0xFFFD;
 
 // The characters that consist of several bytes, by their first byte. All bytes after the second one are from 0x80 to 0xBF.
 struct MultiByteFormat {
-    unsigned minFirstByte, maxFirstByte;   // range of the first byte
-    unsigned minSecondByte, maxSecondByte; // range of the second byte
-    int followingBytes;                    // number of bytes after the first one
-    unsigned characterBits;                // the bits of the first byte that belong to the number of the character
+    unsigned minFirstByte, maxFirstByte;
+    unsigned minSecondByte, maxSecondByte;
+    int followingBytes;     // number of bytes after the first one
+    unsigned characterBits; // the bits of the first byte that belong to the number of the character
 };
 constexpr MultiByteFormat multiByteFormats[] = {
     {0xC2, 0xDF, 0x80, 0xBF, 1, 0x1F}, // U+0080 to U+07FF

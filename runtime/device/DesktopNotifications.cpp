@@ -26,9 +26,8 @@ public:
     }
 
     bool supported() const override {
-        if (!areNotificationsSupported_)
-            areNotificationsSupported_ =
-                service.responds(servicePath); // only called when needed, because responds() may start the service
+        // Only call responds() when the answer is needed, because it may start the service.
+        if (!areNotificationsSupported_) areNotificationsSupported_ = service.responds(servicePath);
         return *areNotificationsSupported_;
     }
 

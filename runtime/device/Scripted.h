@@ -107,8 +107,8 @@ struct Notifications : devices::Notifications {
 // As on a desktop, push notifications are not supported, unless a test sets `isSupported` to true.
 struct PushNotifications : devices::PushNotifications {
     bool isSupported = false;
-    std::string token; // the data of the TOKEN event after requestToken(); empty: the event is not sent
-    std::vector<std::string> tokenRequests;
+    std::string token;                      // the data of the TOKEN event after requestToken(); empty: the event is not sent
+    std::vector<std::string> tokenRequests; // the argument `sender` of each call of requestToken()
 
     bool supported() const override { return isSupported; }
     void requestToken(const std::string& sender) override;

@@ -103,7 +103,7 @@ TexturePtr Texture::renderTarget(double width, double height, double scale) {
 double Texture::scale() const { return pixelStorage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
-    // Each region of the texture has its own action. Replace the old action for this region.
+    // Each region of the texture has its own callback. Replace the old callback of this region.
     auto& actions = pixelStorage_->restoreCallbacks;
     std::erase_if(actions, [this](const Storage::RestoreCallback& other) { return other.bounds.pixelArea == pixelArea(); });
     if (action) actions.push_back({bounds_, std::move(action)});

@@ -45,8 +45,8 @@ private:
 class Armature : public Sprite, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
-    static constexpr const char* NEXT_REPETITION =
-        "loop"; // a repetition has ended and the next one begins; data: the state's name
+    // Sent when a repetition has ended and the next one begins. data: the state's name.
+    static constexpr const char* NEXT_REPETITION = "loop";
 
     struct Rig; // the part of the skeleton data that describes this armature
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);

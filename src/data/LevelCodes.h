@@ -69,12 +69,12 @@ struct PieceCode {
         COLLECTS_PIECES = 4, // the piece collects vegetables that are matched beside it
         LARGE = 8,           // the piece covers two by two cells
         STORABLE = 16,       // a storage can collect the piece
-        CAN_COUNT_AS_SEVERAL =
-            32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
-        MATCHES = 64, // the piece can be matched with pieces of the same type
+        // If the piece is a target of the level, it can get an extra value and then counts as several pieces.
+        CAN_COUNT_AS_SEVERAL = 32,
+        MATCHES = 64,         // the piece can be matched with pieces of the same type
         HAS_HIT_POINTS = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        EXPLODES_WHEN_MATCHED =
-            256, // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
+        // The piece is an L bomb, T bomb or super vegetable. As a target, it is counted when it explodes.
+        EXPLODES_WHEN_MATCHED = 256,
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name

@@ -11,10 +11,10 @@ struct LevelLayout {
 
     struct Screen {
         bool hasPortraitFormat;
-        int pixelWidth, pixelHeight;                       // device pixels
-        int widthInInterfaceUnits, heightInInterfaceUnits; // interface units
-        double fitScale;                                   // the screen's aspect ratio divided by 3:2, see Dim::fitScale
-        double pixelsPerInterfaceUnit;                     // device pixels per interface unit
+        int pixelWidth, pixelHeight; // device pixels
+        int widthInInterfaceUnits, heightInInterfaceUnits;
+        double fitScale;               // the screen's aspect ratio divided by 3:2, see Dim::fitScale
+        double pixelsPerInterfaceUnit; // device pixels per interface unit
     };
     struct Level {
         int extraEmptyRowsAtTop;        // empty rows at the top of the field, minus empty rows at the bottom

@@ -77,7 +77,7 @@ public:
     void addCollectedSuperItem(const BaseBall& piece);
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // adds `points` to Game::score
-    // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
+    // Adds a collected piece to the progress of the player's quests, even if the piece is not a target of the level.
     static void trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount);
 
 private:

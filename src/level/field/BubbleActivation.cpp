@@ -176,8 +176,8 @@ private:
     }
 
     const CellGrid& cells_;
-    ActionMatrix&
-        plannedActions_;        // the actions that the turn has already planned; hitCell() adds marks for the cells that it hits
+    // The actions that the turn has already planned. hitCell() adds marks for the cells that it hits.
+    ActionMatrix& plannedActions_;
     const int chainLevel_;      // 1 for the first special piece, 2 for the special pieces that it hits, and so on
     int kind_ = 0;              // the subtype of the special piece, or the type of the flask or box
     BubbleActionsPack actions_; // what happens to the pieces and overlays in the hit cells

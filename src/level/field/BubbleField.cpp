@@ -50,8 +50,8 @@ void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return;
     const Phase previous = std::exchange(phase_, phase);
 
-    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the potions
-    // during this phase.
+    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the cauldrons
+    // with the last potion during this phase.
     if (phase == Phase::LastPotion)
         setReadyCauldronsHighlighted(true);
     else if (previous == Phase::LastPotion)

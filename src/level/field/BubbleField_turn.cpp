@@ -179,8 +179,7 @@ void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
     const bool isHitByBooster = match.isStrongTriggered;
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    std::set<const StorageBall*>
-        fedStorages; // letStorageCollectPiece() uses this list, because most storages collect only one piece
+    std::set<const StorageBall*> fedStorages; // needed because most storages collect only one piece of a match
     bool anyExtraValue = false;
 
     // Go through all neighbours of all collected pieces.

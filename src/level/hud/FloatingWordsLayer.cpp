@@ -21,7 +21,7 @@ namespace {
 constexpr int comboSoundCount = 7;
 constexpr int voiceSoundCount = 3;
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
-// Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
+// When the player selects a booster, its name rises from this point of the field towards the middle.
 constexpr rt::Point boosterNameStartPosition{0.5 * fieldWidth, 0.6 * fieldWidth};
 constexpr double boosterNameSeconds = 1.2;
 constexpr int boosterNameRise = 100;

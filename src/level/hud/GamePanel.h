@@ -164,7 +164,7 @@ private:
     bool hasUnusedPurchase_ = false;         // true from the purchase of a booster until the player uses or deselects it
     double buttonsMovedTime_ = -1e9;         // time at which the booster buttons moved last, in milliseconds
     bool scoreIsStale_ = false;              // true if the score has changed and must be displayed in the next frame
-    bool isBonusRoundBorderShown_ = false;   // the field's frame for the bonus round
+    bool isBonusRoundBorderShown_ = false;
 };
 
 } // namespace hollyfen

@@ -270,13 +270,13 @@ void GamePanel::revealStar(int number) {
 }
 
 // When the player has won, the bonus round (MegaHarvest) turns the remaining moves into points. During this round, a special
-// frame lies along the edges of the screen. Called whenever the score is shown. Fades the frame in when the round has begun.
+// border lies along the edges of the screen. Called whenever the score is shown. Fades the border in when the round has begun.
 void GamePanel::showBonusRoundBorder() {
-    // Show the frame only once. It belongs to the picture behind the field (BubbleFieldMask), so this picture must exist.
+    // Show the border only once. It belongs to the picture behind the field (BubbleFieldMask), so this picture must exist.
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isBonusRoundBorderShown_) return;
     isBonusRoundBorderShown_ = true;
 
-    // Draw the frame into the sprite `fieldMH_img`.
+    // Draw the border into the sprite `fieldMH_img`.
     BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
     backdrop.createMegaHarvestField();
 

@@ -13,8 +13,7 @@ public:
           affectedCellCount(affectedCellCount) {}
 
     const int type;
-    const int
-        requiredCount; // number of pieces of this type that the player must collect; 0: the type is not a target of the level
+    const int requiredCount; // how many the player must collect; 0: this type is not a target of the level
     int createdCount = 0;
     int collectedCount = 0; // number of pieces of this type that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never

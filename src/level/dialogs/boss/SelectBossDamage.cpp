@@ -18,7 +18,7 @@
 namespace hollyfen {
 namespace {
 
-// A choice in this dialog. The choice `options[n]` below adds n points of damage to each hit on the boss.
+// A choice in this dialog. The choice `damageOptions[n]` below adds n points of damage to each hit on the boss.
 struct DamageOption {
     const char* descriptionKey;
     int itemId, defaultPrice;
