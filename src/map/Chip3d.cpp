@@ -55,8 +55,7 @@ void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
     stuckFriend.setState(FriendMapIcon::JAMMED); // "jammed" means the same as "stuck"
     stuckFriends_.push_back(&stuckFriend);
     stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
-        const std::vector<rt::DisplayPtr> fadingObjects =
-            stuckFriend.webAndSpeechBubble(); // the spider's web and the speech bubble
+        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.webAndSpeechBubble();
         StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects);
     });
 }

@@ -32,7 +32,7 @@ void FriendMapIcon::onCreated() {
     speechBubbleLeft_ = speechBubble_->bounds().left();
 
     // The speech bubble must lie in front of all friends' pictures. So take it out of this picture, and put it into a holder in
-    // the map's front layer.
+    // the map's layer for speech bubbles.
     bubbleHolder_ = speechBubbleLayer_.add(rt::make<rt::Sprite>());
     bubbleHolder_->setName("call_" + uid());
     bubbleHolder_->add(speechBubble_->sharedPointer());

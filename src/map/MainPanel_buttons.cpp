@@ -42,9 +42,9 @@ std::vector<MainPanel::ButtonAction> MainPanel::buttonActions() {
         {panelLife_->getChild<Button>("btnAdd"), &MainPanel::openLivesDialog, REACTS_UNLESS_LOADING}, // buys lives
         {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::openGoldShop, REACTS_UNLESS_LOADING},   // buys gold
         {getChild<Button>("btnShop"), &MainPanel::openShop, REACTS_UNLESS_LOADING},
-        {getChild<Button>("btnWheel"), &MainPanel::openWheelOfFortune, REACTS_UNLESS_LOADING}, // the wheel of fortune
-        {getChild<Button>("sale_btn"), &MainPanel::openSaleDialog, REACTS_UNLESS_LOADING},     // the special offer
-        {getChild<Button>("mines_btn"), &MainPanel::openMinesweeper, REACTS_ALWAYS},           // a mini-game
+        {getChild<Button>("btnWheel"), &MainPanel::openWheelOfFortune, REACTS_UNLESS_LOADING},
+        {getChild<Button>("sale_btn"), &MainPanel::openSaleDialog, REACTS_UNLESS_LOADING}, // the special offer
+        {getChild<Button>("mines_btn"), &MainPanel::openMinesweeper, REACTS_ALWAYS},       // a mini-game
         {getChild<Button>("btnMail"), &MainPanel::openMailDialog, REACTS_UNLESS_LOADING},
         {getChild<Button>("btnSettings"), &MainPanel::toggleSettingsPanel, REACTS_UNLESS_LOADING},
         {getChild<Button>("btnGPlay"), &MainPanel::toggleGameServicesPanel, REACTS_ALWAYS},

@@ -120,7 +120,8 @@ void addPaidSpin(rt::Value save) {
     Connection::SaveTransaction::write();
 }
 
-// Shows the bought gold in the game. `save` is the current player's save, which already contains the gold.
+// Shows the bought gold in the game, and counts it for the quests. `save` is the current player's save, which already contains
+// the gold.
 void showAndCountBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
     Main::player.setGold(save["user"]["coins"].integer());
     if (product.starts_with(dayOfferPrefix)) Main::player.setHasBoughtOfferPack(1);

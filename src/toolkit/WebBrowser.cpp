@@ -37,8 +37,8 @@ struct OpenPage : rt::Owner {
 };
 std::unique_ptr<OpenPage> currentPage;
 
-// Calls `onLocation`, but only once for each new address. The web view may report the same address twice: before and after it is
-// loaded.
+// Calls the page's callback `onNewUrl`, but only once for each new address. The web view may report the same address twice:
+// before and after it is loaded.
 void reportNewUrl(const std::string& url) {
     if (url == currentPage->lastReportedUrl) return;
     currentPage->lastReportedUrl = url;

@@ -104,7 +104,7 @@ bool SandWorm::canEat(int type, int) {
 void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the worm's pictures
 
-    // The creeper is the soil that the worm throws up. The player sees only this soil, not the worm itself.
+    // The trail is the soil that the worm throws up. The player sees only this soil, not the worm itself.
     trail_ = rt::make<SandWormTrail>();
 
     // A moment later, show the soil in front of the pieces, and choose the first vegetable that the worm will eat.

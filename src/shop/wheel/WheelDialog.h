@@ -33,7 +33,7 @@ private:
     using Spin = WheelOfFortuneManager::Spin;
     using Wheel = WheelOfFortuneManager::Wheel;
     // The spin that the player can get now. PaidSpin: the player has already bought a spin at the store. SpinFromStore: the
-    // player can buy a spin there. Wait: the player cannot get a spin, and must wait for the next free spin.
+    // player can buy a spin there. NoSpin: the player cannot get a spin, and must wait for the next free spin.
     enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, NoSpin };
 
     // Opens a wheel. If the wheel's prizes are unknown, destroys the window and returns false.

@@ -32,7 +32,7 @@ void EasementData::parse(const rt::Value& data) {
             const int score = border.integer(-1);
             if (score >= 0) phaseEndScores.push_back(score);
         }
-        isEnabled = phaseEndScores.size() >= 2; // without two borders, there are no easements
+        isEnabled = phaseEndScores.size() >= 2; // without two scores, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
