@@ -14,7 +14,7 @@
 
 namespace hollyfen {
 
-struct StartWindowsManager::PopupWindow {
+struct StartWindowsManager::StartWindow {
     std::string_view name;
     // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
     // shown.
@@ -27,7 +27,7 @@ struct StartWindowsManager::PopupWindow {
 
 namespace {
 
-using PopupWindow = StartWindowsManager::PopupWindow;
+using StartWindow = StartWindowsManager::StartWindow;
 constexpr double retryDelay = 250; // milliseconds
 
 template <class T>
@@ -35,7 +35,7 @@ bool exists() {
     return T::existingInstance() != nullptr;
 }
 
-constexpr PopupWindow windows[] = {
+constexpr StartWindow windows[] = {
     {.name = "WheelDialog",
      .opener = [] { WheelDialog::getInstance().showNow(); },
      .exists = exists<WheelDialog>,
@@ -51,7 +51,7 @@ constexpr PopupWindow windows[] = {
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
 // Returns false if the window was already shown a short time ago. For example, the window "ActionDialog" is due once a day.
-bool isDue(const PopupWindow& window) {
+bool isDue(const StartWindow& window) {
     const rt::Value lastShown = SharedManager::getSetting(window.name, "last_date");
     if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true; // has no minimum delay, or was never shown
     const double millisecondsSince = nowInMilliseconds() - lastShown.date().milliseconds;
@@ -66,7 +66,7 @@ StartWindowsManager& StartWindowsManager::instance() {
 }
 
 bool StartWindowsManager::isQueued(std::string_view name) const {
-    return std::ranges::find(queue_, name, &PopupWindow::name) != queue_.end();
+    return std::ranges::find(queue_, name, &StartWindow::name) != queue_.end();
 }
 
 bool StartWindowsManager::isPopupActive() const {
@@ -80,7 +80,7 @@ void StartWindowsManager::add_to_show(std::string_view name) {
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
 
     // Find the window in the table of all windows that can be in the queue.
-    const auto window = std::ranges::find(windows, name, &PopupWindow::name);
+    const auto window = std::ranges::find(windows, name, &StartWindow::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
 
     // Do not add it twice, or if it was already shown a short time ago.
@@ -111,7 +111,7 @@ void StartWindowsManager::removeFrontWindow() {
 // Opens the first window in the queue. If this window cannot open, removes it and tries the next one.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
-        const PopupWindow& window = *queue_.front();
+        const StartWindow& window = *queue_.front();
 
         // The game shows only a few of these windows until the application exits. If there were enough, skip this window.
         const bool isLimitReached = window.countsTowardsLimit && shownWindowCount_ >= MAX_WINDOWS_PER_RUN;
@@ -141,7 +141,7 @@ void StartWindowsManager::tryAgainLater() {
 }
 
 // Returns false if the window has not opened, for example because an offer has ended.
-bool StartWindowsManager::open(const PopupWindow& window) {
+bool StartWindowsManager::open(const StartWindow& window) {
     frontWindowState_ = FrontWindowState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();
@@ -150,7 +150,7 @@ bool StartWindowsManager::open(const PopupWindow& window) {
     return hasOpened;
 }
 
-void StartWindowsManager::countAsShown(const PopupWindow& window) {
+void StartWindowsManager::countAsShown(const StartWindow& window) {
     if (window.countsTowardsLimit) ++shownWindowCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});

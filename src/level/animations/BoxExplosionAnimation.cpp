@@ -19,7 +19,7 @@ void BoxExplosionAnimation::start() {
 }
 
 rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
-    return textureOf("AtlasParticles", isGoodBox_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
+    return textureOf("AtlasParticles", throwsBrightClouds_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
 }
 
 // Called for each cell that an opened box affects. Lets a cloud fly from the box to this cell. `picture`: the picture of the
@@ -28,8 +28,8 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
     // Create the cloud at the box.
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const cloud = fieldContainer_.add(makeCentredPicture(picture, from, cloudScale)).get();
-    if (isGoodBox_) cloud->setBlend(rt::Blend::Screen); // a good box throws bright clouds, a bad box dark clouds
-    lastCloudPositions_[cloud] = from;                  // needed to turn the cloud in the direction of its flight
+    if (throwsBrightClouds_) cloud->setBlend(rt::Blend::Screen); // a good box throws bright clouds, a bad box dark clouds
+    lastCloudPositions_[cloud] = from;                           // needed to turn the cloud in the direction of its flight
 
     // Let the cloud fly in a curve: its vertical speed decreases, but its horizontal speed is constant.
     // onProjectileMoveUpdateHandler() adds a tail to the cloud in every game step.
@@ -46,13 +46,13 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
 void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {
     rt::Point& lastPosition = lastCloudPositions_[&cloud];
     const rt::Point movement = cloud.position() - lastPosition;
-    if (isGoodBox_ && movement.length() > 0) cloud.setRotation(std::atan2(movement.y, movement.x));
+    if (throwsBrightClouds_ && movement.length() > 0) cloud.setRotation(std::atan2(movement.y, movement.x));
     lastPosition = cloud.position();
     emitParticles(fieldContainer_, getTailParticlesPresetID(), lastPosition, cloud.rotation());
 }
 
 void BoxExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& cloud) {
-    emitParticles(fieldContainer_, isGoodBox_ ? "rainbow_splash" : "bad_cloud_splash", cloud.position());
+    emitParticles(fieldContainer_, throwsBrightClouds_ ? "rainbow_splash" : "bad_cloud_splash", cloud.position());
     SpreadProjectilesAnimation::onProjectileFallCompleteHandler(cloud);
 }
 

@@ -11,18 +11,18 @@ namespace hollyfen {
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)
-        : SpreadProjectilesAnimation(epicentre, std::move(affected)), isGoodBox_(good) {}
+        : SpreadProjectilesAnimation(epicentre, std::move(affected)), throwsBrightClouds_(good) {}
     void start() override;
 
 protected:
     rt::TexturePtr getProjectileTexture() const override;
-    const char* getTailParticlesPresetID() const override { return isGoodBox_ ? "rainbow" : "bad_cloud"; }
+    const char* getTailParticlesPresetID() const override { return throwsBrightClouds_ ? "rainbow" : "bad_cloud"; }
     void throwProjectile(const rt::TexturePtr& picture, rt::Point to) override;
     void onProjectileMoveUpdateHandler(rt::DisplayObject& projectile) override;
     void onProjectileFallCompleteHandler(rt::DisplayObject& projectile) override;
 
 private:
-    const bool isGoodBox_;
+    const bool throwsBrightClouds_;
     std::map<const rt::DisplayObject*, rt::Point> lastCloudPositions_; // in the previous game step
 };
 

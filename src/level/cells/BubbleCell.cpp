@@ -33,7 +33,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int snowMeltMilliseconds = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
+constexpr int turnDelayAfterSnowMelt = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
 // The sounds of a mushroom that grows. The first sound belongs to CellType::MUSHROOM_1.
 constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGRADE_MUSHROOM_V2, MSound::UPGRADE_MUSHROOM_V3,
@@ -384,7 +384,7 @@ void BubbleCell::applySnowball(int level) {
 
 void BubbleCell::meltSnow() {
     setSnowLevel(std::max(0, snowLevel_ - 1));
-    rt::timers().afterMilliseconds(snowMeltMilliseconds, this, [this] {
+    rt::timers().afterMilliseconds(turnDelayAfterSnowMelt, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });
 }

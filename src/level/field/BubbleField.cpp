@@ -53,9 +53,9 @@ void BubbleField::enter(Phase phase) {
     // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the cauldrons
     // with the last potion during this phase.
     if (phase == Phase::LastPotion)
-        setReadyCauldronsHighlighted(true);
+        setLastPotionCauldronsHighlighted(true);
     else if (previous == Phase::LastPotion)
-        setReadyCauldronsHighlighted(false);
+        setLastPotionCauldronsHighlighted(false);
 
     // The player can select a piece only in the phase Open. In all other phases, deselect the selected piece.
     if (phase != Phase::Open) resetSelectBeforeUseBooster();

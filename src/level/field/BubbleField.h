@@ -264,7 +264,7 @@ private:
     void resetSelect();
     void letPlayerMove();
     std::vector<CauldronBall*> cauldronsHoldingLastPotion() const;
-    void setReadyCauldronsHighlighted(bool highlighted);
+    void setLastPotionCauldronsHighlighted(bool highlighted);
 
     // -- BubbleField_turn.cpp
     void execNextFunc();

@@ -215,7 +215,7 @@ bool BubbleField::canWinWithLastPotion() const {
 
 // Called with `true` when no moves are left, but the player can still win by pouring a last potion from a cauldron. Shows which
 // cauldrons they can press: these cauldrons shake, and all other kinds of pieces are dimmed. `false` ends both effects.
-void BubbleField::setReadyCauldronsHighlighted(bool highlighted) {
+void BubbleField::setLastPotionCauldronsHighlighted(bool highlighted) {
     // Dim the other pieces, or show them normally again.
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();

@@ -140,8 +140,8 @@ void playAnimation(BubbleCell& cell, Area area, Phase... phase) {
 }
 
 struct BadBoxExplosionAnimation : BoxExplosionAnimation {
-    static constexpr bool isGoodBox = false;
-    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), isGoodBox) {}
+    static constexpr bool throwsBrightClouds = false;
+    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), throwsBrightClouds) {}
 };
 
 // Called when a special piece, a flask or a box takes effect. Plays the animation for this kind of piece. Returns false if there

@@ -117,7 +117,7 @@ void MegaHarvest::addBombsOrEndLevel(int count) {
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
 
     // Without bombs, the remaining moves only give points. Then the level ends.
-    if (piecesToChange_.empty()) return convertRemainderToScore();
+    if (piecesToChange_.empty()) return convertRemainingMovesOrTimeToScore();
 
     // Turn the vegetables into bombs one after another. After the last one, plantBomb() lets all bombs explode.
     isStepRunning_ = true;
@@ -146,7 +146,7 @@ void MegaHarvest::plantBomb() {
 
 // Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
 // left.
-void MegaHarvest::convertRemainderToScore() {
+void MegaHarvest::convertRemainingMovesOrTimeToScore() {
     scoreConversionsLeft_ = movesOrTimeUnitsLeft();
     if (scoreConversionsLeft_ <= 0) return level().checkEndGame();
     isStepRunning_ = true;

@@ -31,7 +31,7 @@ private:
     void runNextStep();
     void addBombsOrEndLevel(int count);
     void plantBomb();
-    void convertRemainderToScore();
+    void convertRemainingMovesOrTimeToScore();
     void convertNextMoveOrTimeToScore();
     void addExtraValues();
     void raisePieceValue();

@@ -41,7 +41,7 @@ void dimLoginButtonForAWhile() {
 
 // Called at the beginning of each login to Facebook. Returns the device's Facebook module, which handles the login. Returns null
 // if the device has no such module.
-FacebookModule* facebookForNewLogin() {
+FacebookModule* prepareFacebookForLogin() {
     // Replace the owner of the callbacks. This cancels the callbacks of the previous login.
     loginCallbackOwner = std::make_unique<rt::Owner>();
 
@@ -66,7 +66,7 @@ void rememberLogin() {
 } // namespace
 
 void FBConnect::resumeSession(LoginCallback done) {
-    const FacebookModule* const facebook = facebookForNewLogin();
+    const FacebookModule* const facebook = prepareFacebookForLogin();
     if (!facebook) return done(LoginOutcome::Aborted);
     if (!facebook->isAuthenticated()) return done(LoginOutcome::Refused);
     requestOwnProfile(done, profileAttempts);
@@ -74,7 +74,7 @@ void FBConnect::resumeSession(LoginCallback done) {
 
 // Called when the player wants to log in to Facebook. Calls `done` with the result of the login.
 void FBConnect::connect(LoginCallback done) {
-    FacebookModule* const facebook = facebookForNewLogin();
+    FacebookModule* const facebook = prepareFacebookForLogin();
     if (!facebook) return done(LoginOutcome::Aborted); // this device has no Facebook module
 
     // If the player is still logged in to Facebook, no new login is needed.

@@ -26,9 +26,8 @@ constexpr int spellIntervalMilliseconds = 700, blessingDelayMilliseconds = 200,
 constexpr double riseSeconds = 0.7, staySeconds = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
 // Smallest and largest x position of a spell (an icon with a magic word), so that the whole spell is visible on a narrow screen.
-constexpr double minMagicWordX = (iconSize + textWidth) / 2,
-                 maxMagicWordX = BubbleField::FIELD_SIZE * BaseBall::SIZE - minMagicWordX;
-constexpr double minMagicWordY = minMagicWordX; // leaves space above the spell, because the spell rises
+constexpr double minSpellX = (iconSize + textWidth) / 2, maxSpellX = BubbleField::FIELD_SIZE * BaseBall::SIZE - minSpellX;
+constexpr double minSpellY = minSpellX; // leaves space above the spell, because the spell rises
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double minRiseHeight = 30, riseHeightRange = 50;
 constexpr double maxRotation = std::numbers::pi / 12;
@@ -122,7 +121,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
     const rt::Point pumpkin = epicentre_.getCenterPoint();
-    holder->setPosition(std::clamp(pumpkin.x, minMagicWordX, maxMagicWordX), std::max(pumpkin.y, minMagicWordY));
+    holder->setPosition(std::clamp(pumpkin.x, minSpellX, maxSpellX), std::max(pumpkin.y, minSpellY));
     holder->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
 
     // Put the small spell into the holder.
