@@ -73,7 +73,8 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
-// Called when the server has answered one of the command's requests. Passes the answer to the function for this request.
+// Called when the server has answered one of the command's requests. Writes the answer into the save on this device. Then sends
+// the next request, or ends the command.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
 
@@ -81,11 +82,13 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
 
-    switch (lastRequest_) {
-    case Request::FetchServerData: return onServerDataFetched(answer, save);
-    case Request::UploadSave: return onSaveUploaded(answer, save);
-    default: return onCommandSent(answer, save);
-    }
+    addProgressOfThisDevice(answer, save); // otherwise the answer would delete this progress from the save
+
+    // Both functions also write the answer into the save.
+    if (isLastAnswer(answer, save))
+        endCommandWithAnswer(answer);
+    else
+        sendNextRequest(answer, save);
 }
 
 // Ends the first login on this device. Until now, the player had a temporary save, which began like the save of a new player.
@@ -99,36 +102,33 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endCommandWithAnswer(answer);
 }
 
-// The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
-// device to it. Then continues with the next request, or ends the command.
-void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
-    SaveRecord::removeInvalidMembers(answer, save);
-    addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
-
-    // The server may not know all of this yet, for example a level that was won without a connection.
-    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    if (hasUnsentProgress)
-        continueWithUpload(answer);
+// The server has sent the account's data, `answer`. Removes damaged data from it, and adds what the player has won and spent on
+// this device.
+void Connection::AccountCommand::addProgressOfThisDevice(rt::Value answer, const rt::Value& save) {
+    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
+    if (lastRequest_ == Request::UploadSave)
+        mergeAfterUpload(answer, isPlayerDataIntact); // adds only what the server has not stored
     else
-        continueWithCommand(answer);
+        addChangesSinceLastAnswer(answer);
 }
 
-// The server does not know the player's whole progress yet, so the game must upload the save. `answer` must contain the account's
-// data, so that the upload deletes no progress from another device.
-void Connection::AccountCommand::continueWithUpload(const rt::Value& answer) {
-    if (hasBlockingError(answer)) return endCommandWithAnswer(answer);
-    const bool isAccountDataMissing = !containsPlayerData(answer);
-    parseResponse(answer); // writes the answer into the save, even if the next line ends the command
+// Returns true if the command needs no other request after this answer.
+bool Connection::AccountCommand::isLastAnswer(const rt::Value& answer, const rt::Value& save) const {
+    if (hasBlockingError(answer)) return true;             // for example, the server demands a newer version of the game
+    if (name_ == COMMAND_UP) return !mustUploadSave(save); // this command only exchanges the player's progress
+    return lastRequest_ == Request::SendCommand;
+}
+
+// Writes the server's answer into the save, and sends the command's next request.
+void Connection::AccountCommand::sendNextRequest(const rt::Value& answer, const rt::Value& save) {
+    // Before the game uploads the player's progress, it asks for the account's data. Without this data, the upload could delete
+    // progress from another device.
+    const bool needsAccountData = lastRequest_ == Request::FetchServerData && !KnownServerData::isSynchronized(save);
+    const bool isAccountDataMissing = needsAccountData && !containsPlayerData(answer);
+
+    parseResponse(answer); // writes the answer into the save in any case
     if (isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
-    sendNextRequest();
-}
-
-// The game does not have to upload the player's progress, or has just done this. The player's command can follow.
-void Connection::AccountCommand::continueWithCommand(const rt::Value& answer) {
-    const bool isFinished = name_ == COMMAND_UP; // this command only exchanges the player's progress
-    if (isFinished || hasBlockingError(answer)) return endCommandWithAnswer(answer);
-    parseResponse(answer); // writes the answer into the save
-    sendNextRequest();
+    ServerLoader::getInstance().repeatRequest(); // sends what `createNextRequest` returns
 }
 
 // The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress
@@ -139,13 +139,6 @@ void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answ
     const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
     const bool isAccountEmpty = answersWithoutData >= maxAnswersWithoutPlayerData;
     if (!isAccountEmpty) throw std::runtime_error("the response does not contain the data of this account");
-}
-
-// The game has uploaded the save. The next request sends the player's command.
-void Connection::AccountCommand::onSaveUploaded(rt::Value answer, const rt::Value& save) {
-    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
-    mergeAfterUpload(answer, isPlayerDataIntact);
-    continueWithCommand(answer);
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the
@@ -173,12 +166,6 @@ KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Valu
     const bool isRefused = answer["error"].exists();
     if (isRefused) return serverData_;
     return KnownServerData::eitherOf(serverData_, uploadedSave_); // uncertain
-}
-
-void Connection::AccountCommand::onCommandSent(rt::Value answer, const rt::Value& save) {
-    SaveRecord::removeInvalidMembers(answer, save);
-    addChangesSinceLastAnswer(answer);
-    endCommandWithAnswer(answer);
 }
 
 // It is unknown which data the server had before it sent `answer`, because an older version of the game has changed the save. So

@@ -37,19 +37,16 @@ private:
     rt::HttpRequest createUpload(rt::Value& save);
     void storePossibleServerData(rt::Value& save) const;
     KnownServerData findServerData(const rt::Value& save) const; // returns the player's data that the server has now
-    static void sendNextRequest() { ServerLoader::getInstance().repeatRequest(); } // `createNextRequest` is then called again
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
-    void onServerDataFetched(rt::Value answer, const rt::Value& save);
-    void continueWithUpload(const rt::Value& answer);
-    void continueWithCommand(const rt::Value& answer);
+    void addProgressOfThisDevice(rt::Value answer, const rt::Value& save);
+    bool isLastAnswer(const rt::Value& answer, const rt::Value& save) const;
+    void sendNextRequest(const rt::Value& answer, const rt::Value& save);
     static void throwUnlessAccountIsEmpty(const rt::Value& answer);
-    void onSaveUploaded(rt::Value answer, const rt::Value& save);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasServerStoredUpload(const rt::Value& answer) const;
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
-    void onCommandSent(rt::Value answer, const rt::Value& save);
 
     bool mayHaveBeenExecuted() const override { return lastRequest_ == Request::SendCommand; }
     void markAsNotExecuted() override;

@@ -342,6 +342,7 @@ private:
     struct AccountCommand;
     struct GuestCommand;
     struct ServerAnswer;
+    struct AnswerReceiver;
     struct Purchase;
     struct GoldChange;
     struct BoughtGold;

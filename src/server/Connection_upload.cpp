@@ -58,7 +58,7 @@ struct Connection::GuestUpload {
     // From now on, `mayLackServerChanges` returns false.
     static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
     rt::HttpRequest createDataRequest();
-    void addServerChanges(const std::string& text, int status);
+    void uploadWithServerData(const std::string& text, int status);
     void startUpload(const rt::Value& guestSave);
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
@@ -210,32 +210,37 @@ rt::HttpRequest Connection::GuestUpload::buildRequest() {
     return upload.createRequest(save);
 }
 
-// Asks the server for the guest's data. `addServerChanges` handles the answer.
+// Asks the server for the guest's data. `uploadWithServerData` handles the answer.
 rt::HttpRequest Connection::GuestUpload::createDataRequest() {
     dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
     return dataRequest->buildRequest();
 }
 
 void Connection::GuestUpload::handleAnswer(const std::string& text, int status) {
-    if (dataRequest) return addServerChanges(text, status);
+    if (dataRequest) return uploadWithServerData(text, status);
     const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
     const bool hasStoredSave = isAccepted && !Upload::isSaveConflict(answer);
     guestSaveOnServer() = hasStoredSave ? uploadedData : KnownServerData();
     upload.onAnswer(answer);
 }
 
-// The game will upload the guest's save. The server may have data that is missing in this save, for example a purchase, and the
-// upload would delete this data. So the game has first asked the server for its data. `text` is the answer.
-void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    dataRequest->handleAnswer(text, status); // adds the missing data to the save
+// A guest has bought an item, but the game was closed before the server's answer arrived. So the server has the item, but this
+// device does not. The next upload of the guest's save would delete the item on the server.
+//
+// So before such an upload, the game asks the server for the guest's data. `text` is the answer. Writes this data into the save,
+// and then uploads the save.
+void Connection::GuestUpload::uploadWithServerData(const std::string& text, int status) {
+    dataRequest->handleAnswer(text, status); // writes the data into the save
     const rt::Value save = loadGuestSave();
-    const bool isSaveComplete = !mayLackServerChanges(save);
-    if (isSaveComplete) return startUpload(save);
 
-    // The answer does not contain the guest's data, so the upload fails with an exception. But after several such answers in a
-    // row, the server probably has no data of this guest. Then the upload cannot delete anything.
-    const bool isServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
-    if (!isServerEmpty) throw std::runtime_error("the response does not contain the guest's data");
+    const bool isDataMissing = mayLackServerChanges(save); // the answer did not contain the data
+    if (isDataMissing) {
+        // Let this upload fail, and ask again before the next one. If the third answer contains no data either, the server has no
+        // data of this guest. Then the upload can delete nothing.
+        const int answersWithoutData = Command::countAnswerWithoutPlayerData();
+        const bool mustAskAgain = answersWithoutData < Command::maxAnswersWithoutPlayerData;
+        if (mustAskAgain) throw std::runtime_error("the response does not contain the guest's data");
+    }
     startUpload(save);
 }
 

@@ -46,10 +46,10 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     // answer.
     addChangesUnknownToServer(answer);
 
-    // With this answer, the save contains everything that the server has changed. But if the answer to an earlier command was
-    // lost, for example to a purchase, only an answer with all data contains the bought item.
-    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
-    if (isSaveComplete) markAsComplete(save);
+    // Does the game now know again which data the server has? Yes, if the answer contains all data, or if the game has also
+    // received the answers to all earlier commands.
+    const bool isServerDataKnown = hasAllData || !wasEarlierAnswerLost();
+    if (isServerDataKnown) markServerDataAsKnown(save);
 
     endCommandWithAnswer(answer); // writes the answer into the save
 }
@@ -82,7 +82,7 @@ void Connection::GuestCommand::markAsNotExecuted() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markAsComplete(save); // the game has made the same changes as the server
+    markServerDataAsKnown(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

@@ -78,6 +78,7 @@ private:
     static void updateLoginHistory();
 
     static void logInIfOnline(const std::string& network);
+    static void logInOrUnlockGame(const std::string& network);
     static void logIn(const std::string& network);
     static void openLoginPage(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);

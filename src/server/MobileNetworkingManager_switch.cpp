@@ -104,14 +104,14 @@ bool hasUnreportedWin(const std::string& network) {
 }
 
 // Facebook's login belongs to the whole device, so a different player can log in to Facebook while the game is running. Returns
-// true if this has happened, but the game still needs the previous player's save.
-bool isPreviousPlayersSaveNeeded(const std::string& network, LoginOutcome outcome) {
+// true if this has happened while the previous player was in a level, or before the game has reported their last win.
+bool hasOtherPlayerLoggedInDuringLevel(const std::string& network, LoginOutcome outcome) {
     const bool wasOnFacebook = PellSocApi::isFb();
     const bool isOnFacebook = network == PellSocApi::FBMOBILE && outcome == LoginOutcome::LoggedIn;
     const std::string player = FBConnect::profile["id"].text(), previousPlayer = Connection::saveOwnerId(network);
     const bool isDifferentPlayer = !previousPlayer.empty() && player != previousPlayer;
-    const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(network);
-    return wasOnFacebook && isOnFacebook && isDifferentPlayer && isSaveNeeded;
+    const bool isLevelUnfinished = MobileNetworkingManager::isPlaying() || hasUnreportedWin(network);
+    return wasOnFacebook && isOnFacebook && isDifferentPlayer && isLevelUnfinished;
 }
 
 // Returns true for the code of a social network, and for "no", the code for playing without one.
@@ -252,19 +252,21 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
         logInIfOnline(network);
 }
 
-// Logs the player in to the social network. Until the login has ended, the player must wait, and cannot tap anything.
+// Logs the player in to the social network. Without an internet connection, the player continues with the current save.
 void MobileNetworkingManager::logInIfOnline(const std::string& network) {
-    if (!NetworkChecker::isOnline()) {
-        Log::i("continueConnection:: no network available");
-        return continueWithSameSave(); // lets the player continue as before
-    }
+    if (NetworkChecker::isOnline()) return logInOrUnlockGame(network);
+    Log::i("continueConnection:: no network available");
+    continueWithSameSave();
+}
 
+// Logs the player in to the social network. If the login cannot even start, the player does not have to wait for it any more.
+void MobileNetworkingManager::logInOrUnlockGame(const std::string& network) {
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
-        logIn(network); // lets the player continue at the end of the login
+        logIn(network);
     } catch (const std::exception& error) {
         Log::e("connectTo:: error", error);
-        unlockGame(); // lets the player continue, because the login could not start
+        unlockGame();
     }
 }
 
@@ -304,16 +306,18 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     runningLogin.reset(); // null means that no login is running
 
-    // On Facebook, a different player can log in while the previous player is still in a level. The new player must then wait.
-    if (isPreviousPlayersSaveNeeded(network, outcome)) return postponeLogin();
+    // Facebook's login belongs to the whole device. So during a level, somebody else can log in there.
+    const bool mustWaitForEndOfLevel = hasOtherPlayerLoggedInDuringLevel(network, outcome);
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
         onNewNetworkLoginEnded(network, outcome); // if the login was successful, opens the save for the new network
-    else if (isLoggedIn)
-        continueSession(network); // the player continues with the same save
-    else
+    else if (!isLoggedIn)
         onSessionNotRestored(outcome); // tries again later, or logs the player out
+    else if (mustWaitForEndOfLevel)
+        postponeLogin(); // the previous player continues the level, and the new player is logged in later
+    else
+        continueSession(network); // the player is logged in again
 }
 
 // The player has chosen a different social network, and the login to this network has ended.

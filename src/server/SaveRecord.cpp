@@ -176,14 +176,13 @@ void removeExtraVipSubscriptions(rt::Value& record) {
 bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) {
     const int mainPartsBefore = countPlayerDataParts(record); // 0 to 3, because an answer may contain only some of them
 
-    // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
-    // the player's gold, lives and the like.
+    // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. The record "user"
+    // contains the player's gold, lives and the like.
     removeUnlessValid(record, "user", record["user"].isRecord());
-    const rt::Value user = record["user"];
     removeInvalidTimestamp(record);
     removeInvalidNumbers(record, validNumbersInAnswer);
-    removeInvalidNumbers(user, validNumbersInUser);
-    removeInvalidPlayCounts(user);
+    removeInvalidNumbers(record["user"], validNumbersInUser);
+    removeInvalidPlayCounts(record["user"]);
 
     // Remove each list that contains an invalid entry. Also remove an empty list if `save` contains levels or boosters that the
     // player would lose.
@@ -192,6 +191,11 @@ bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) 
 
     const bool areMainPartsKept = countPlayerDataParts(record) == mainPartsBefore;
     return areMainPartsKept;
+}
+
+bool SaveRecord::hasValidPlayerData(const rt::Value& record) {
+    rt::Value copy = record.copy(); // `record` must not change
+    return removeInvalidMembers(copy);
 }
 
 bool SaveRecord::isComplete(const rt::Value& save) {

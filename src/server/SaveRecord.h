@@ -17,6 +17,8 @@ public:
     // boosters if `save` contains won levels or boosters that the empty list would replace. Returns false if `user`,
     // `user_boosters` or `levels` was removed.
     static bool removeInvalidMembers(rt::Value& record, const rt::Value& save = {});
+    // Returns false if `removeInvalidMembers` would remove `user`, `user_boosters` or `levels`.
+    static bool hasValidPlayerData(const rt::Value& record);
     static bool isComplete(const rt::Value& save); // true if `save` is valid and complete, so that it can replace another save
 
     static void refillLives(rt::Value user); // adds the lives that have refilled since the time stored in `life_time`

@@ -69,19 +69,16 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
 }
 
 // Reads the save server's answer to a request. `text` is the answer, and `status` is its HTTP status. `isAccepted` of the result
-// is false if the answer is an error message or contains invalid data. If the server has failed without an error message, throws
-// an exception, and the request fails.
+// is false if the answer is an error message or contains invalid data.
 SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
 
-    const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status); // may throw this exception
+    // If the server has failed without an error message, the next line throws an exception, and the request fails.
+    const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
     const bool isError = !content.isRecord() || content["error"].exists();
-
-    // `removeInvalidMembers` returns false if it finds invalid data. It gets a copy, because this is only a check.
-    rt::Value checkedContent = content.copy();
-    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(checkedContent);
+    const bool isAccepted = !isError && SaveRecord::hasValidPlayerData(content);
     return {content, isAccepted};
 }
 

@@ -19,33 +19,38 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
+// Waits for the end of a command, and then calls `onEnded`. One of the next three functions is called when the command has ended.
+struct Connection::AnswerReceiver {
+    void onAnswer(const rt::Value& data) {
+        answer.data = data;
+        onEnded(answer);
+    }
+    // Called if the connection was lost, for example. Also called after `onAnswer` if an exception has stopped `onEnded`.
+    void onFailed() {
+        if (logFailure) logFailure();
+        // If `onEnded` has already used an answer, for example to a purchase, do not call it again. The player would pay twice.
+        const bool hasUsedAnswer = answer.exists();
+        if (!hasUsedAnswer) onEnded(answer);
+    }
+    void onRefused() {
+        answer.isRefusal = true;
+        onFailed();
+    }
+
+    ServerAnswerHandler onEnded;
+    std::function<void()> logFailure;
+    ServerAnswer answer{}; // empty if the server has not answered, or if its answer could not be applied to the save
+};
+
 // Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If there is no usable
 // answer, calls `onEnded` with an empty answer. `onEnded` must then carry out the command itself, for example add the item to the
 // player's save.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
-    const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
-
-    // Called when the server has answered. `onEnded` applies the answer. If this is not possible, `onEnded` empties `answer` and
-    // throws an exception. The command then fails, and the next function is called.
-    options.onAnswer = [onEnded, answer](const rt::Value& data) {
-        answer->data = data;
-        onEnded(*answer);
-    };
-
-    // Called if the command has failed, or if the server has refused it.
-    const auto failed = [onEnded, answer, logFailure = options.onFailed] {
-        if (logFailure) logFailure();
-        const bool isAnswerEmpty = !answer->exists(); // otherwise `onEnded` has already used the answer
-        if (isAnswerEmpty) onEnded(*answer);
-    };
-    options.onFailed = failed;
-
-    options.onRefused = [answer, failed] {
-        answer->isRefusal = true;
-        failed();
-    };
-
+    const auto receiver = std::make_shared<AnswerReceiver>(AnswerReceiver{.onEnded = onEnded, .logFailure = options.onFailed});
+    options.onAnswer = [receiver](const rt::Value& data) { receiver->onAnswer(data); };
+    options.onFailed = [receiver] { receiver->onFailed(); };   // there is no usable answer
+    options.onRefused = [receiver] { receiver->onRefused(); }; // the server has answered only with the word "error"
     sendCommand(command, parameters, std::move(options));
 }
 

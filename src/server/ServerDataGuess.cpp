@@ -4,7 +4,6 @@
 #include "server/SaveRecord.h"
 
 #include <algorithm>
-#include <limits>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -57,34 +56,35 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
-// Returns the lowest likely amount of gold. `amountIn` reads the gold from a version. It can also read the lives or the number of
-// boosters instead.
+// A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold or 70 gold: each
+// of the `versions` contains one of these amounts. Returns the amount that the server probably had before its next answer,
+// `answer`.
 //
-// An amount is likely if it comes from a version that is marked as most likely, or if the server's next answer also contains it.
+// If both amounts are likely, returns the lower one. The player then gets too much gold rather than too little.
+//
+// `amountIn` reads the gold from a version. It can also read something else, for example the number of lives.
 template <class AmountIn>
-int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+int guessAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int amountInAnswer = amountIn(answer);
-    int lowest = std::numeric_limits<int>::max();
+    std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isLikely = version.isMostLikely || amount == amountInAnswer;
-        if (isLikely) lowest = std::min(lowest, amount);
+        const bool isUnchanged = amount == amountInAnswer; // the server still has this amount
+        if (version.isMostLikely || isUnchanged) likelyAmounts.push_back(amount);
     }
-    return lowest;
+    return std::ranges::min(likelyAmounts);
 }
 
-// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
-// Combines them: the result contains the lowest amounts of gold, lives and boosters that are likely after the server's next
-// answer, `answer`. Everything above these amounts counts as won on this device, so the player gets too much rather than too
-// little.
-rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
-    const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
+// A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
+// the booster. These are the two `versions` of the player's data. Returns the data that the server probably had before its next
+// answer, `answer`.
+rt::Value guessData(const std::vector<Version>& versions, const rt::Value& answer) {
+    const rt::Value guess = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
     for (const char* const member : ServerDataGuess::userProgressMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        combined["user"].set(member, lowestLikelyAmount(versions, answer, amountIn));
+        guess["user"].set(member, guessAmount(versions, answer, amountIn));
     }
 
     // Set the number of boosters of each kind that occurs in one of the versions.
@@ -93,14 +93,16 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
+            setBoosterCount(guess, id, guessAmount(versions, answer, countIn));
         }
-    return combined;
+    return guess;
 }
 
-// The server had one of these `versions` of the player's data, for example with 100 gold, or with 70 gold and a bought booster.
-// Marks the version that is most similar to the server's next answer, because it is probably the right one. If several versions
-// are equally similar, marks all of them.
+// A player has bought a booster for 30 gold, but the server's answer was lost. So the server has either 100 gold, or 70 gold and
+// the booster. These are the two `versions` of the player's data.
+//
+// The server's next answer, `answer`, shows which version is probably right: the one that is most similar to the answer. Marks
+// this version. If several versions are equally similar, marks all of them.
 std::vector<Version> markVersionsClosestToAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceBetween(version, answer));
@@ -122,15 +124,15 @@ rt::Value ServerDataGuess::findDataBeforeAnswer(const rt::Value& answer, const r
     std::vector<Version> ratedVersions = markVersionsClosestToAnswer(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
     for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
-    return combineVersions(ratedVersions, answer);
+    return guessData(ratedVersions, answer);
 }
 
 rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
-    constexpr bool isMostLikely = true; // all versions are equally likely
+    constexpr bool isMostLikely = true; // all versions are equally likely, so the lowest amounts are used
     std::vector<Version> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
     const rt::Value noAnswer;
-    return combineVersions(ratedVersions, noAnswer);
+    return guessData(ratedVersions, noAnswer);
 }
 
 // Returns how much the server's answer differs from `version`. 0 means that they agree.

@@ -57,6 +57,8 @@ struct ServerLoader::QueuedRequest {
     bool isHandlingAnswer = false; // true while `onCompletion` is running
     bool isHopeless = false;       // true if the server has stopped responding, so that the request must fail without being sent
 
+    // True for example for a purchase: the game must always learn how it has ended.
+    bool isImportant() const { return onCancel == OnCancel::CallErrorHandler; }
     // Called just before the request is sent, with 0 as `receivedBytes`. Called again while the answer arrives.
     void onProgress(double receivedBytes) const {
         const bool isAboutToBeSent = receivedBytes == 0;
@@ -76,7 +78,7 @@ struct ServerLoader::QueuedRequest {
         rt::http().cancel(requestId);
         // The server may already have carried out the request, for example a purchase. The game must then always learn that the
         // answer is missing.
-        const bool mustCallErrorHandler = mayHaveBeenSent || onCancel == OnCancel::CallErrorHandler;
+        const bool mustCallErrorHandler = mayHaveBeenSent || isImportant();
         if (mustCallErrorHandler)
             fail();
         else
@@ -176,20 +178,21 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 // Called when a request has ended. If its server has not responded to two requests in a row, marks all waiting requests to this
 // server as hopeless. They will fail without being sent, so that the player does not have to wait for each of them.
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
-    // Count the timeouts. If a request ends in another way, start again from 0. If the game could not even create the request,
-    // this says nothing about the server.
-    bool isServerDown = false;
-    if (ended.wasRequestBuilt) {
-        int& timeoutsInARow = timeoutCounts_[ended.server];
-        timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
-        isServerDown = timeoutsInARow >= 2;
-    }
+    // Remove all older marks, because the servers may respond again.
+    for (const QueuedRequestPtr& request : queue_) request->isHopeless = false;
 
-    // Requests to other servers are not hopeless. The game will send them.
-    for (const QueuedRequestPtr& request : queue_) {
-        const bool isForSameServer = request->server == ended.server;
-        request->isHopeless = isServerDown && isForSameServer;
-    }
+    const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
+    if (!isServerDown) return;
+    for (const QueuedRequestPtr& request : queue_)
+        if (request->server == ended.server) request->isHopeless = true;
+}
+
+// Called when a request has ended. Returns how many requests in a row have timed out at its server.
+int ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
+    if (!ended.wasRequestBuilt) return 0; // the game has sent nothing, so this says nothing about the server
+    int& timeoutsInARow = timeoutCounts_[ended.server];
+    timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
+    return timeoutsInARow;
 }
 
 // Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.
@@ -242,9 +245,9 @@ void ServerLoader::nextLoad() {
         failRequestsIf([](const QueuedRequestPtr& request) { return request->isHopeless; });
         loadFirstIfIdle();
     } else {
-        // Send nothing. Let important requests fail now, for example a purchase, because the player may be waiting for them. All
-        // other requests stay in the queue until the game adds a new one.
-        failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
+        // Without a connection, send nothing. The player may be waiting for an important request, for example a purchase, so let
+        // these requests fail now. The others stay in the queue, and `enqueue` sends them later.
+        failRequestsIf([](const QueuedRequestPtr& request) { return request->isImportant(); });
     }
 }
 

@@ -64,6 +64,7 @@ private:
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     void markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    int countTimeouts(const QueuedRequest& ended, bool hasTimedOut);
     void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
     void nextLoad();

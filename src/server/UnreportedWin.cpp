@@ -12,10 +12,6 @@ constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::KEY_IN_SAVE)]; }
 
-// The quest progress stays in the record of the win until the player has seen the level's result. `applyQuestProgress` then
-// removes it.
-bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
-
 } // namespace
 
 // Called when the player has just won a level. The save already contains a record of this win. Adds what the player has done for
@@ -52,9 +48,11 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 // The player has won a level, but the game was closed directly after the win. So the player may not know yet what the win has
 // unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeLevelForMap(rt::Value& save) {
-    // If the player has seen the result of the level, the game has already shown what is new.
+    // The record of the win contains the player's quest progress until the game has shown the level's result. If the player has
+    // seen the result, the game has already shown what is new.
     const rt::Value win = winRecord(save);
-    if (hasPlayerSeenResult(win)) return;
+    const bool hasPlayerSeenResult = !win.has(questProgressKey);
+    if (hasPlayerSeenResult) return;
 
     // Only the first win of the player's highest level unlocks something.
     const int wonLevel = win["level"].integer(), highestLevel = save["user"]["level"].integer();
