@@ -73,7 +73,7 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
-// Called when the server has answered one of the command's requests. Writes the answer into the save on this device. Then sends
+// Called when the server has answered one of the command's requests. Adds the progress of this device to the answer. Then sends
 // the next request, or ends the command.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
@@ -84,11 +84,10 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
 
     addProgressOfThisDevice(answer, save); // otherwise the answer would delete this progress from the save
 
-    // Both functions also write the answer into the save.
     if (isLastAnswer(answer, save))
-        endCommandWithAnswer(answer);
+        endCommandWithAnswer(answer); // the command's callback usually writes the answer into the save
     else
-        sendNextRequest(answer, save);
+        sendNextRequest(answer, save); // also writes the answer into the save
 }
 
 // Ends the first login on this device. Until now, the player had a temporary save, which began like the save of a new player.
@@ -116,7 +115,8 @@ void Connection::AccountCommand::addProgressOfThisDevice(rt::Value answer, const
 bool Connection::AccountCommand::isLastAnswer(const rt::Value& answer, const rt::Value& save) const {
     if (hasBlockingError(answer)) return true;             // for example, the server demands a newer version of the game
     if (name_ == COMMAND_UP) return !mustUploadSave(save); // this command only exchanges the player's progress
-    return lastRequest_ == Request::SendCommand;
+    const bool wasOnlyPreparation = lastRequest_ == Request::FetchServerData || lastRequest_ == Request::UploadSave;
+    return !wasOnlyPreparation; // otherwise, the player's command has not been sent yet
 }
 
 // Writes the server's answer into the save, and sends the command's next request.

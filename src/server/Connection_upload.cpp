@@ -235,8 +235,8 @@ void Connection::GuestUpload::uploadWithServerData(const std::string& text, int 
 
     const bool isDataMissing = mayLackServerChanges(save); // the answer did not contain the data
     if (isDataMissing) {
-        // Let this upload fail, and ask again before the next one. If the third answer contains no data either, the server has no
-        // data of this guest. Then the upload can delete nothing.
+        // Let this upload fail, and ask again before the next one. If the third answer contains no data either, the server
+        // probably has no data of this guest. Then the upload can delete nothing.
         const int answersWithoutData = Command::countAnswerWithoutPlayerData();
         const bool mustAskAgain = answersWithoutData < Command::maxAnswersWithoutPlayerData;
         if (mustAskAgain) throw std::runtime_error("the response does not contain the guest's data");

@@ -46,10 +46,10 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     // answer.
     addChangesUnknownToServer(answer);
 
-    // Does the game now know again which data the server has? Yes, if the answer contains all data, or if the game has also
-    // received the answers to all earlier commands.
-    const bool isServerDataKnown = hasAllData || !wasEarlierAnswerLost();
-    if (isServerDataKnown) markServerDataAsKnown(save);
+    // If the answer to an earlier command was lost, for example to a purchase, the bought item may be missing on this device.
+    // Only an answer with all data contains it.
+    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayItemBeMissing) markAsComplete(save); // the next upload may replace the server's data
 
     endCommandWithAnswer(answer); // writes the answer into the save
 }
@@ -82,7 +82,7 @@ void Connection::GuestCommand::markAsNotExecuted() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markServerDataAsKnown(save); // the game has made the same changes as the server
+    markAsComplete(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

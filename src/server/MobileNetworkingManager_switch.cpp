@@ -306,18 +306,17 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     runningLogin.reset(); // null means that no login is running
 
-    // Facebook's login belongs to the whole device. So during a level, somebody else can log in there.
-    const bool mustWaitForEndOfLevel = hasOtherPlayerLoggedInDuringLevel(network, outcome);
+    // Facebook's login belongs to the whole device. So during a level, somebody else can log in there. The previous player then
+    // continues the level, and the new player is logged in later.
+    if (hasOtherPlayerLoggedInDuringLevel(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
         onNewNetworkLoginEnded(network, outcome); // if the login was successful, opens the save for the new network
-    else if (!isLoggedIn)
-        onSessionNotRestored(outcome); // tries again later, or logs the player out
-    else if (mustWaitForEndOfLevel)
-        postponeLogin(); // the previous player continues the level, and the new player is logged in later
-    else
+    else if (isLoggedIn)
         continueSession(network); // the player is logged in again
+    else
+        onSessionNotRestored(outcome); // tries again later, or logs the player out
 }
 
 // The player has chosen a different social network, and the login to this network has ended.

@@ -19,27 +19,28 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Waits for the end of a command, and then calls `onEnded`. One of the next three functions is called when the command has ended.
+// Calls `onEnded` when a command has ended. Each callback of the command has its own copy of this object, but all copies share
+// the same `answer`.
 struct Connection::AnswerReceiver {
-    void onAnswer(const rt::Value& data) {
-        answer.data = data;
-        onEnded(answer);
+    void onAnswer(const rt::Value& data) const {
+        answer->data = data;
+        onEnded(*answer);
     }
-    // Called if the connection was lost, for example. Also called after `onAnswer` if an exception has stopped `onEnded`.
-    void onFailed() {
+    // Called if there is no usable answer. Also called after `onAnswer` if an exception was thrown.
+    void onFailed() const {
         if (logFailure) logFailure();
-        // If `onEnded` has already used an answer, for example to a purchase, do not call it again. The player would pay twice.
-        const bool hasUsedAnswer = answer.exists();
-        if (!hasUsedAnswer) onEnded(answer);
+        const bool hasUsedAnswer = answer->exists(); // `onEnded` must not use the same answer twice
+        if (!hasUsedAnswer) onEnded(*answer);
     }
-    void onRefused() {
-        answer.isRefusal = true;
+    void onRefused() const {
+        answer->isRefusal = true;
         onFailed();
     }
 
     ServerAnswerHandler onEnded;
     std::function<void()> logFailure;
-    ServerAnswer answer{}; // empty if the server has not answered, or if its answer could not be applied to the save
+    // Empty if the server has not answered, or if its answer could not be applied to the save.
+    std::shared_ptr<ServerAnswer> answer = std::make_shared<ServerAnswer>();
 };
 
 // Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If there is no usable
@@ -47,10 +48,10 @@ struct Connection::AnswerReceiver {
 // player's save.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
-    const auto receiver = std::make_shared<AnswerReceiver>(AnswerReceiver{.onEnded = onEnded, .logFailure = options.onFailed});
-    options.onAnswer = [receiver](const rt::Value& data) { receiver->onAnswer(data); };
-    options.onFailed = [receiver] { receiver->onFailed(); };   // there is no usable answer
-    options.onRefused = [receiver] { receiver->onRefused(); }; // the server has answered only with the word "error"
+    const AnswerReceiver receiver{.onEnded = onEnded, .logFailure = options.onFailed};
+    options.onAnswer = [receiver](const rt::Value& data) { receiver.onAnswer(data); };
+    options.onFailed = [receiver] { receiver.onFailed(); };   // there is no usable answer
+    options.onRefused = [receiver] { receiver.onRefused(); }; // the server has answered only with the word "error"
     sendCommand(command, parameters, std::move(options));
 }
 

@@ -178,10 +178,11 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 // Called when a request has ended. If its server has not responded to two requests in a row, marks all waiting requests to this
 // server as hopeless. They will fail without being sent, so that the player does not have to wait for each of them.
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+    const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
+
     // Remove all older marks, because the servers may respond again.
     for (const QueuedRequestPtr& request : queue_) request->isHopeless = false;
 
-    const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
     if (!isServerDown) return;
     for (const QueuedRequestPtr& request : queue_)
         if (request->server == ended.server) request->isHopeless = true;
