@@ -109,13 +109,6 @@ void copyValidMembers(rt::Value& changes, rt::Value& save) {
     for (const auto& [name, value] : changes.members()) save.set(name, value);
 }
 
-void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network, int highestLevelBefore) {
-    rt::Value user = save["user"];
-    user.set("sn", network);
-    const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), user["level"].integer()});
-    if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
-}
-
 // Returns a complete save with the player's progress from `record`, which can come from another device. Whatever is missing or
 // invalid in `record` gets the value that it has for a new player.
 rt::Value createCompleteSave(const rt::Value& record) {
@@ -163,19 +156,12 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    // Except for a new guest, a server may still have older progress of this player. An upload of the new save would replace it.
-    // So mark the new save as temporary, because the game never uploads a temporary save.
-    const bool hadOlderSave = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // damaged or not readable
-    const bool isNewGuest = network == PellSocApi::NO && !hadOlderSave;
-    if (!isNewGuest) TemporarySave::markAsTemporary(newSave);
+    // If the player has an account or has already played on this device, a server may have their older progress. An upload of the
+    // new save would replace it. So mark the new save as temporary, because the game never uploads a temporary save.
+    const bool hasAccount = network != PellSocApi::NO;
+    const bool hasPlayedBefore = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // the older save is damaged
+    if (hasAccount || hasPlayedBefore) TemporarySave::markAsTemporary(newSave);
     return newSave;
-}
-
-// Stores for how many days the player was away. Keeps this number for the whole run of the game, because later calls find a save
-// that was written only seconds ago.
-void storeDaysAway(const std::string& network, int days) {
-    int& daysAway = Connection::daysInActive[network];
-    if (daysAway == 0) daysAway = days;
 }
 
 // Called each time the game reads the player's save. The game may have been closed for days. Updates everything in the save that
@@ -192,9 +178,9 @@ void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
     // New players can buy the VIP subscription at a special price. Reduce the remaining time of this offer.
     user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsPassed));
 
-    // Remember for how many days the player has not played. The game sends this number when it asks for the reward of an
-    // advertising link.
-    storeDaysAway(network, int(secondsPassed / Timestamp::DAY));
+    // Remember for how many days the player was away. Only the first call can find this out, so later calls keep the number.
+    int& daysAway = Connection::daysInActive[network];
+    if (daysAway == 0) daysAway = int(secondsPassed / Timestamp::DAY);
 }
 
 // Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
@@ -280,11 +266,12 @@ rt::Value Connection::load(const std::string& network) {
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
 
-    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
+    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save,
+    // and return it.
     const bool containsPlayer = save["user"].isRecord();
     if (!containsPlayer) {
-        Connection::save(createReplacementSave(save, code), code); // also changes `save`, which is not a copy
-        return save;
+        Connection::save(createReplacementSave(save, code), code);
+        return SharedManager::getStoreData(store);
     }
 
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
@@ -297,31 +284,31 @@ rt::Value Connection::load(const std::string& network) {
 }
 
 // Called when the player's progress has changed. Copies the members of `record` to the player's save on this device, and writes
-// the save to disk. Returns true if `record` was rejected, because the player would lose won levels.
+// the save to disk. Returns false and changes nothing if the player would lose won levels.
 //
 // The player has one save for each social network. `network` selects the save; empty: the current social network.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
-
-    // Change nothing if `record` contains fewer won levels than the save.
-    const bool isRejected = wouldDeleteLevels(record, save);
-    if (isRejected) return isRejected;
-
-    // Remember the highest level before the next step, because `record` may contain a lower number.
-    const int highestLevelBefore = save["maxlevelreached"].integer();
+    if (wouldDeleteLevels(record, save)) return false;
 
     // Copy the new data, and store the time of this change.
+    const int highestLevelBefore = save["maxlevelreached"].integer();
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // The record "user" contains the player's level, gold and lives. If `record` contains it, add the social network's code to
-    // it, and update the highest level.
-    const bool containsPlayer = record["user"].isRecord();
-    if (containsPlayer) updateNetworkAndHighestLevel(save, code, highestLevelBefore);
+    // If `record` contains the player's level, gold and lives ("user"), also update what depends on them.
+    if (record["user"].isRecord()) {
+        rt::Value user = save["user"]; // a part of the save, not a copy
+        user.set("sn", code);          // the social network
+
+        // The highest level that the player has ever reached must not decrease, even if `record` contains a lower number.
+        const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), user["level"].integer()});
+        if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
+    }
 
     SaveTransaction::write(); // writes the save to the disk
-    return isRejected;
+    return true;
 }
 
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
@@ -420,7 +407,7 @@ void Connection::openOwnSave() {
     if (!player.empty() && player != "0") openSaveForPlayer(player);
 }
 
-void Connection::closeOtherPlayersSave() {
+void Connection::closePreviousPlayersSave() {
     const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openOwnSave();
 }
