@@ -29,29 +29,23 @@ std::string userIdForRequest(const rt::Value& save) {
 // Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    // The server's answer will change the open save. If this save belongs to another account, open the player's own save now.
-    const bool isGuest = PellSocApi::isNO(); // a guest has no account
-    if (!isGuest) closeOtherPlayersSave();
+    const bool isGuest = PellSocApi::isNO(); // a player without an account
 
-    // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
-    // Such a result must not be sent before a login, so this step depends on the command.
-    sendOlderDataBefore(commandName);
+    // Somebody else may have played on this device before. If their save is still open, open the current player's own save,
+    // because the server's answer will change it.
+    if (!isGuest) closePreviousPlayersSave();
+
+    // First send what the server does not know yet, for example because there was no connection. Only a login comes before the
+    // results of mini-games and the quests.
+    const bool isLogin = commandName == COMMAND_AUTH;
+    const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running
+    if (!isLogin && !isMinigameResult) sendMinigameResults();
+    if (isGuest) uploadGuestSaveIfOutdated();
+    retryFailedAuth(); // logs in again if the last login has failed
+    if (!isLogin) uploadQuestsIfNeeded();
 
     // Add the command to the queue. It is sent when all earlier commands have ended.
     Command::enqueue(Command::create(commandName, parameters, std::move(options)));
-}
-
-// Sends everything that the server must know before it gets the command `commandName`.
-//
-// Some of these functions send commands, too, which call this function again. This does not lead to an endless loop, because each
-// of them skips the data that it is already sending.
-void Connection::sendOlderDataBefore(const std::string& commandName) {
-    const bool isGuest = PellSocApi::isNO(), isLogin = commandName == COMMAND_AUTH;
-    const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME;
-    if (!isLogin && !isMinigameResult) sendMinigameResults(); // the results of earlier mini-games
-    if (isGuest) uploadGuestSaveIfOutdated();                 // the progress of a player without an account
-    retryFailedAuth();                                        // logs in again if the last login has failed
-    if (!isLogin) uploadQuestsIfNeeded();
 }
 
 // Checks whether the game can send a command for the player's account now. Calls `then` with the result, usually within a second.

@@ -62,7 +62,7 @@ public:
     static rt::Value load(const std::string& network = {});
     static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
     // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
-    // `load` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
+    // `load` has returned. Returns false and changes nothing if `record` contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
@@ -76,7 +76,7 @@ public:
     // nothing for a guest.
     static void openOwnSave();
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
-    static void closeOtherPlayersSave();
+    static void closePreviousPlayersSave();
     static rt::Value createNewSave();
     // Marks the account's save as not synchronized (see `KnownServerData`). The game then loads the account's data from the game
     // server before it sends the next command. Must be called in two cases:
@@ -373,8 +373,9 @@ private:
         // running level.
         bool onlyFriendsData;
     };
+    // First sends older data that the server does not know yet. The functions for this also call `sendCommand`. This does not
+    // lead to an endless loop, because each of them skips the data that it is already sending.
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
-    static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
 
     // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
     // server does not answer. If an exception prevents the game from applying the answer, `onEnded` is called a second time,
@@ -424,6 +425,7 @@ private:
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
+    static void openLevelDialog(const std::string& levelID, ServerAnswer& answer);
     static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 
@@ -433,7 +435,7 @@ private:
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
     static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
-    static void endLevelLocally(const std::string& network, int id, int score, bool isWin);
+    static void endLevelLocally(const std::string& network, int id, int score, bool isWin, OwnedCallback<> onDone);
     static void countWinLocally(const std::string& network, int id, int score);
     static void countLossLocally(const std::string& network);
 
@@ -526,13 +528,16 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedLogin;
+    struct LoginStart;
+    static LoginStart beginLogin();
+    static void requestProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
     static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
-    static void authLocally(const std::string& network, LoginMode mode);
+    static void continueWithStoredProgress(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.
     // Listeners of AUTH_OK may send commands, and these must not repeat the login yet.
-    static void allowAuthRetry(const std::string& network) { networkOfEndedLogin = network; }
+    static void markLoginAsEnded(const std::string& network) { networkOfEndedLogin = network; }
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

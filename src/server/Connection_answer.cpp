@@ -410,12 +410,11 @@ void Connection::applyQuests(const rt::Value& value) {
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
-    // If the server has no quests, an old version of the game may have stored the player's quests only in a file. Add them then.
-    const bool hasServerNoQuests = isEmptyValue(*quests);
-    if (hasServerNoQuests)
-        questStorage().migrateFromBinary(); // does nothing if there is no such file
-    else
+    const bool hasServerQuests = !isEmptyValue(*quests);
+    if (hasServerQuests)
         questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
+    else
+        questStorage().migrateFromBinary(); // looks for quests in the file in which old versions of the game have stored them
 }
 
 void Connection::trackQuests() {

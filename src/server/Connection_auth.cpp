@@ -19,6 +19,12 @@
 // The login to the game server, which the code calls "auth". The game server then sends the account's data. The player must first
 // log in to a social network, see `MobileNetworkingManager`.
 namespace hollyfen {
+
+struct Connection::LoginStart {
+    rt::Value save;   // the save of the player who is logging in
+    bool isSaveShown; // true if the game already shows the player's levels and boosters from this save
+};
+
 namespace {
 
 constexpr const char* outdatedLoginMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
@@ -79,34 +85,26 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
-// Loads what is stored on this device: the settings, and the save of the player who is logging in. Returns the save.
-rt::Value loadStoredData() {
-    Connection::openOwnSave();             // another player may have used this device before
-    Connection::applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
-    const rt::Value save = Connection::load();
-    readFeatureSettings();
-    return save;
-}
-
-// Called when the game asks the game server for the player's progress. Until the server has answered, shows the levels from the
-// save on this device, but no boosters, because the server will send them.
-//
-// `isAlreadyPlaying`: true if an earlier login has ended, and the game now repeats it.
-void showProgressDuringLogin(const rt::Value& save, bool isAlreadyPlaying) {
-    // If no login has ever succeeded, the player needs the boosters in this save, for example in a level.
-    if (isAlreadyPlaying && TemporarySave::isTemporary(save)) return;
+// The game may still show the levels and boosters of somebody who has played before. Removes them. The current player sees the
+// levels from their own `save`, and gets their boosters when the game server has answered the login.
+void removePreviousPlayersData(const rt::Value& save) {
     Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
-// Ends the player's waiting for a login. The player continues with the progress that is stored on this device.
-void letPlayerContinueWithStoredProgress() {
-    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // ends the waiting
-    // The save stays temporary until the game server has sent the account's progress for the first time.
+// The player was waiting for a login, which has now ended. Lets them continue.
+void letPlayerContinue() { Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); }
+
+// If the game server has never sent the account's progress to this device, tells the player that it is still missing.
+void showMessageIfProgressIsMissing() {
     const bool isProgressMissing = NetworkChecker::isOnline() && TemporarySave::isTemporary(Connection::load());
-    if (isProgressMissing) NetworkChecker::showAccountNotLoaded(); // tells the player
+    if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
 }
+
+// The player may have opened the game through an advertising link that promises a reward. The game can ask for the reward as soon
+// as a login has ended.
+void allowAdRewards() { Connection::AuthSocReady = true; }
 
 } // namespace
 
@@ -154,21 +152,41 @@ void Connection::retryFailedAuth() {
 // the login fails again.
 void Connection::auth(LoginMode mode) {
     const std::string network = PellSocApi::network();
-    const bool isAlreadyPlaying = networkOfEndedLogin == network; // an earlier login has ended, successful or not
-    forbidAuthRetry();                                            // the game must not repeat the login while it is running
 
-    // Open the player's own save on this device, because somebody else may have played before.
-    const rt::Value save = loadStoredData();
+    // Open the player's own save on this device, because somebody else may have played before. `isSaveShown` is true if the game
+    // already shows the progress in this save.
+    const auto [save, isSaveShown] = beginLogin();
 
     // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
-    if (!canAskServer) return authLocally(network, mode);
+    if (!canAskServer) return continueWithStoredProgress(network, mode);
 
-    // Ask the server for the player's progress. If it does not answer, the player continues with the save on this device.
-    showProgressDuringLogin(save, isAlreadyPlaying);
+    // All other players get their progress from the server. Until it answers, the game must not show somebody else's progress.
+    if (!isSaveShown) removePreviousPlayersData(save);
+    requestProgress(network, mode);
+}
+
+// Called at the start of a login. Opens the save of the player who is logging in.
+Connection::LoginStart Connection::beginLogin() {
+    const bool hasTriedBefore = networkOfEndedLogin == PellSocApi::network();
+    forbidAuthRetry(); // the game must not repeat the login while it is running
+
+    openOwnSave();
+    applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
+    const rt::Value save = load();
+    readFeatureSettings();
+
+    // If an earlier login has failed, the player is already playing with this save, which is then marked as temporary.
+    const bool isSaveShown = hasTriedBefore && TemporarySave::isTemporary(save);
+    return {save, isSaveShown};
+}
+
+// Asks the game server for the player's progress. If there is no answer, the player continues with the progress that is stored on
+// this device.
+void Connection::requestProgress(const std::string& network, LoginMode mode) {
     const auto answered = [network, mode](const rt::Value& answer) { onAuthAnswer(network, mode, answer); };
-    const auto failed = [network, mode] { authLocally(network, mode); };
+    const auto failed = [network, mode] { continueWithStoredProgress(network, mode); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
@@ -177,9 +195,9 @@ void Connection::auth(LoginMode mode) {
 void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer) {
     // If the game has repeated the login by itself, the player must not see an error message.
     const bool mustHideError = mode == LoginMode::Silent && answer["error"].isRecord();
-    if (mustHideError) return authLocally(network, mode);
+    if (mustHideError) return continueWithStoredProgress(network, mode);
 
-    // The player's boosters may be hidden during the login. Restore them, because the answer may contain no boosters.
+    // The answer may contain no boosters. So first load them from the save on this device.
     UserBoosters::setList(load()["user_boosters"]);
 
     // Write the account's progress into the save on this device. The player may have won more levels on another device.
@@ -190,7 +208,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     if (isUsable)
         onAccountLoaded(network, hasNewLevels); // also moves the map to the new levels
     else
-        authLocally(network, mode);
+        continueWithStoredProgress(network, mode);
 }
 
 // Writes the account's progress, which the game server has sent, into the account's save on this device. Returns false if the
@@ -202,32 +220,40 @@ bool Connection::storeAccountProgress(const rt::Value& answer, bool hasNewLevels
     return applyLoginResponse(answer).exists();
 }
 
-// The account's progress has arrived from the game server, and is stored on this device.
+// Ends a login after the account's progress has arrived from the game server and is stored on this device.
 void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) {
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);                                                  // ends the waiting
+    // Show the player's boosters. Then let the player continue, who was waiting for the login.
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    letPlayerContinue();
+
     saveHasPlayedBefore();
-    AuthSocReady = true; // from now on, the game can ask for the reward of an advertising link
+    allowAdRewards(); // the player may have opened the game through an advertising link
     if (hasNewLevels) moveMapToNewLevel();
-    if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    allowAuthRetry(network);
+
+    // If the player has made progress without a connection, send it to the server.
+    if (hasUnsentProgress()) syncPlayerData();
+
+    markLoginAsEnded(network); // must be last, because the commands above must not repeat the login
 }
 
 // Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues
 // with the progress that is stored on this device.
-void Connection::authLocally(const std::string& network, LoginMode mode) {
+void Connection::continueWithStoredProgress(const std::string& network, LoginMode mode) {
     // Do nothing if the player has changed to another social network in the meantime. The login to that network ends by itself.
     const bool hasChangedNetwork = network != PellSocApi::network();
     if (hasChangedNetwork) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
 
     // Show the stored progress. The game uses it like an answer from the server.
     applyLocalAnswer(network, load());
-    AuthSocReady = true; // from now on, the game can ask for the reward of an advertising link
+    allowAdRewards(); // the player may have opened the game through an advertising link
 
-    // The player was waiting for the login, except for a silent one, which runs in the background.
-    if (mode != LoginMode::Silent) letPlayerContinueWithStoredProgress();
+    // Let the player continue, who was waiting for the login. Nobody waits for a silent login, which runs in the background.
+    if (mode != LoginMode::Silent) {
+        letPlayerContinue();
+        showMessageIfProgressIsMissing();
+    }
 
-    allowAuthRetry(network); // if the account's progress is still missing, the game will repeat this login
+    markLoginAsEnded(network); // if the account's progress is still missing, the game will repeat the login
 }
 
 // Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.

@@ -113,31 +113,33 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // -- the save server adds the guest's progress
 
-// Called when a player has logged in to an account. The player may have played without a login before, as a guest. If this is the
-// guest's first account, asks the save server to add the guest's progress to it. `callback` then continues the login.
+// Somebody can play without a login, as a guest. For example, they win six levels, and then log in to an account. If this is
+// their first account, it can get the six levels.
+//
+// Called at each login to an account. Tells the save server about the login, and sends the guest's progress if this is the first
+// account. `callback` then continues the login.
 void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
-    // Several guests may have played on this device. Open the save of the right one.
+    // Find the player's guest save. If several people have played on this device as guests, each of them has their own save.
     openSaveOfGameServicePlayer();
-    rt::Value guest = loadGuestSave(); // the save itself, not a copy
+    rt::Value guestSave = loadGuestSave(); // the save itself, not a copy
 
-    // Store in it to which account the guest has logged in. Only the guest's first account can get the progress.
-    const bool isFirstAccount = storeAccountOfGuest(guest);
+    // Write the account's id into this save, so that a later account does not get the same progress.
+    const bool isFirstAccount = storeAccountOfGuest(guestSave);
 
-    // Report the login to the save server. If there is no such server, the game itself adds the progress, later in the login.
-    const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (hasSaveServer)
-        reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
-    else
-        continueLogin();
+    reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin); // to the save server
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, also
 // sends the guest's progress, so that the server can add it to the account. Then calls `continueLogin`, unless the player must
 // first install a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
+    // Without a save server, the game itself adds the guest's progress, as soon as it knows the account's data.
+    const bool hasSaveServer = !MOBILE_BACKEND.empty();
+    if (!hasSaveServer) return continueLogin();
+
     // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
 

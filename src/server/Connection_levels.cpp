@@ -30,6 +30,12 @@ std::string socialNetworkOfRunningLevel() {
     return Connection::startLevelBeenCalled && !networkAtLevelStart.empty() ? networkAtLevelStart : PellSocApi::network();
 }
 
+// Returns true if the player is logged in to this social network now, and has an internet connection.
+bool isLoggedInAndOnline(const std::string& network) {
+    const bool isGuest = network == PellSocApi::NO; // a player without a login
+    return !isGuest && network == PellSocApi::network() && NetworkChecker::isOnline();
+}
+
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int maxLives(const rt::Value& save) {
@@ -58,6 +64,28 @@ rt::Value findWinOfEarlierRun(const rt::Value& save) {
 void informMapAndQuests(rt::Value& save, const std::string& network) {
     UnreportedWin::storeLevelForMap(save);      // must be first, because the next line removes data that this function needs
     UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in the won level
+}
+
+// Amulets are items that work for a limited time. Ends those whose time is over. `network` says in which of the player's saves.
+void endExpiredAmulets(const std::string& network) {
+    // The player may have changed to another social network while the game was waiting for the server. The save for `network` is
+    // then closed. Its amulets end when the player uses this save again.
+    const bool isSaveOpen = network == PellSocApi::network();
+    if (isSaveOpen) Connection::emulateBoostersTimersChecking();
+}
+
+// Takes the life that a level costs, unless the player has endless lives.
+void takeLife(rt::Value& save) {
+    rt::Value user = save["user"]; // a part of the save, not a copy
+    const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
+    if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
+
+    // If a life was already missing, the timer for the next life is running. Otherwise, start it now. It has no effect while the
+    // player has all lives.
+    if (hadAllLives) {
+        user.set("life_time", Timestamp::serverTime());      // the start of the timer
+        user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // the remaining seconds
+    }
 }
 
 // Gives back the life that the level has cost.
@@ -98,15 +126,11 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // If the player has tapped another level in the meantime, remove the results, because they would open the dialog.
-        if (!isLastTappedLevel()) answer.data.remove("new_game");
-        answer.apply(); // opens the dialog if there are results
+        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
 
-        // Without results, open the dialog now, unless the server has refused the level.
-        const rt::Value results = answer.data["new_game"];
-        const bool isRefused = hasError(results) || hasBlockingError(answer.data); // for example because no life is left
-        const bool mustOpenDialog = !isLevelData(results) && !isRefused;
-        if (mustOpenDialog && isLastTappedLevel()) openDialogWithoutResults(levelID);
+        // The player has tapped another level in the meantime. Remove the results, because they would open the wrong dialog.
+        answer.data.remove("new_game");
+        answer.apply();
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -116,6 +140,18 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
+}
+
+// The game has asked the game server for the friends' results on a level. Opens the dialog from which the player starts this
+// level. If `answer` contains no results, the dialog does not show any.
+void Connection::openLevelDialog(const std::string& levelID, ServerAnswer& answer) {
+    answer.apply(); // also opens the dialog if the answer contains results
+    const rt::Value results = answer.data["new_game"];
+    if (isLevelData(results)) return;
+
+    // Otherwise, open the dialog here, unless the server has refused the level, for example because no life is left.
+    const bool isRefused = hasError(results) || hasBlockingError(answer.data);
+    if (!isRefused) openDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life
@@ -181,24 +217,9 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
 void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // Some amulets give the player endless lives. First end the amulets whose time is over. This is only possible in the save
-    // that is open now.
-    const bool isSaveOpen = network == PellSocApi::network();
-    if (isSaveOpen) emulateBoostersTimersChecking();
-
+    endExpiredAmulets(network); // because some amulets give the player endless lives
     changeSaveLocally(network, [&boosterIds](rt::Value& save) {
-        // Take the life, unless the player has endless lives.
-        rt::Value user = save["user"]; // a part of the save, not a copy
-        const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
-        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
-
-        // If no life was missing until now, the first one begins to refill. Endless lives ignore these times.
-        if (hadAllLives) {
-            user.set("life_time", Timestamp::serverTime());
-            user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // seconds until this life is full
-        }
-
-        // Take the boosters.
+        takeLife(save); // does nothing if the player has endless lives
         for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
 }
@@ -207,32 +228,28 @@ void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boos
 
 // Called when the player has won or lost the level `id`. Stores the result, and then calls `onDone`.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
+    const SaveTransaction together; // writes everything that this function changes to the disk in one step
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
 
     // The player has one save for each social network. The result belongs to the save with which the level was started, even if
     // the player has changed to another social network during the level.
     const std::string network = socialNetworkOfRunningLevel();
-    startLevelBeenCalled = false;   // the player can now start the next level
-    const SaveTransaction together; // writes all changes to the disk in one step
+    startLevelBeenCalled = false; // the player can now start the next level
 
     // Store the score and the progress of the player's quests.
     if (isWin) saveScoreAndQuests(network, level, score);
     if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the new score on the map
 
-    // After a win, the player gets back the life that the level has cost, and the next level is unlocked. The game server does
-    // this if the player is still logged in to this social network and has a connection.
-    const bool isGuest = network == PellSocApi::NO; // a guest is a player without a login
-    const bool isStillLoggedIn = !isGuest && network == PellSocApi::network();
-    const bool hasInternet = isOnline();
-    if (isStillLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
-
-    // Otherwise, the game does the same in the save on this device.
-    endLevelLocally(network, level, score, isWin);
-    onDone();
-    if (isGuest && hasInternet) uploadGuestSave(network); // a server keeps a copy of each guest's save
+    // After a win, the player gets back the life that the level has cost, and the next level is unlocked. If possible, the game
+    // server does this. Both functions call `onDone` at the end.
+    if (isLoggedInAndOnline(network))
+        endLevelAtServer(level, score, endCode, onDone);
+    else
+        endLevelLocally(network, level, score, isWin, onDone);
 }
 
+// Reports the end of a level to the game server. Calls `onDone` when the server has answered, or when it does not answer.
 void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone) {
     if (endCode == BubbleMain::END_GAME_WIN)
         reportWin(id, score, onDone);
@@ -240,11 +257,16 @@ void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<
         reportLoss(id, score, endCode, onDone);
 }
 
-void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin) {
+// Called if the game server does not handle the end of a level. Changes the save on this device in the same way as the server
+// would have done. Then calls `onDone`.
+void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin, OwnedCallback<> onDone) {
+    const bool hasInternet = isOnline();
     if (isWin)
         countWinLocally(network, id, score);
     else
         countLossLocally(network);
+    onDone();
+    if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
@@ -309,10 +331,12 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // same way as the server would have done. The player has one save for each social network, and `network` says which save to
 // change.
 void Connection::countWinLocally(const std::string& network, int id, int score) {
-    changeSaveLocally(network, [&](rt::Value& save) {
-        // The save may contain a note that this win must still be counted. Remove the note.
-        removeUnreportedWin(network, id);
+    const SaveTransaction together; // writes all changes to the disk in one step
 
+    // The save may contain a note that this win must still be counted. Remove the note.
+    removeUnreportedWin(network, id);
+
+    changeSaveLocally(network, [id, score](rt::Value& save) {
         // The player gets back the life that the level has cost.
         returnLife(save);
 
@@ -359,17 +383,19 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 }
 
 // Called when the game opens a save. As soon as the player wins a level, the game stores a record of the win in the save. If the
-// game was closed before it has counted the win, this record is still there. Counts the win now: the player gets back the life
-// that the level has cost, and the next level is unlocked.
+// game was closed before it has counted the win, this record is still there. Counts the win now.
 void Connection::applyUnreportedWin() {
     rt::Value save = load(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
 
+    // The map will show what the player has unlocked, and the quests get the progress from this level. Both read the record.
     const std::string network = PellSocApi::network();
-    informMapAndQuests(save, network);  // the map shows what is unlocked, and the quests get the progress from this level
-    countWinOfEarlierRun(network, win); // also removes the record
+    informMapAndQuests(save, network);
+
+    // Give back the life that the level has cost, unlock the next level, and delete the record.
+    countWinOfEarlierRun(network, win);
 }
 
 void Connection::countWinOfEarlierRun(const std::string& network, const rt::Value& win) {

@@ -40,10 +40,13 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {}; // the link does not contain this parameter
 }
 
+// Returns the number of the reward with this code, for example "25" for the code "25.spring;7;b".
+std::string rewardNumber(const std::string& code) { return code.substr(0, code.find('.')); }
+
 // The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b". Stores
 // the code and its parts, which are later sent to the analytics server. The game itself does not use them.
 void storeRewardCode(const std::string& code) {
-    Connection::kt_notify_reward_id = code.substr(0, code.find('.')); // "25" in the example
+    Connection::kt_notify_reward_id = rewardNumber(code); // "25" in the example
     Connection::kt_notify_reward_desc = code;
 
     // Split the code at the semicolons. In the example, the parts are "25.spring", "7" and "b". A missing part stays empty.
@@ -82,13 +85,19 @@ void showRewardSoon(const rt::Value& gifts) {
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
 }
 
-// Tells the analytics server which reward the player has received.
-void reportReceivedReward() {
+// Tells the analytics server the details of the reward that the player has received.
+void trackRewardDetails() {
     const int playerLevel = Connection::load()["user"]["level"].integer();
     const int daysAway = Connection::daysInActive[PellSocApi::network()];
     KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), Connection::kt_notify_reward_id,
                                                        Connection::kt_notify_reward_desc, playerLevel, daysAway,
                                                        Connection::kt_notify_n, Connection::kt_notify_slice);
+}
+
+// Tells the analytics server whether the player has received the reward.
+void reportRewardResult(bool hasReward) {
+    if (hasReward) trackRewardDetails();
+    trackAdReward(hasReward ? "success" : "failure");
 }
 
 } // namespace
@@ -110,8 +119,8 @@ void Connection::sendAdLinkData() {
     storeRewardCode(code); // for the analytics server
     if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
 
-    // The link promises no reward. Log only the first part of the code, and never the signature.
-    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
+    // The link promises no reward. Do not write the whole link to the log, because it may contain a signature.
+    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardNumber(code));
     forgetLink();
 }
 
@@ -155,16 +164,11 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
         MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
                                                  LangManager::getText("notify_received_award_recently"));
 
-    // Show the reward.
+    // Show the reward, and tell the analytics server whether the player has got one.
     const rt::Value gifts = news["notify_reward"];
     const bool hasReward = gifts.isList();
-    if (hasReward) {
-        showRewardSoon(gifts);
-        reportReceivedReward(); // to the analytics server
-    }
-
-    // Tell the analytics server whether the player has got the reward.
-    trackAdReward(hasReward ? "success" : "failure");
+    if (hasReward) showRewardSoon(gifts);
+    reportRewardResult(hasReward);
 }
 
 } // namespace hollyfen
