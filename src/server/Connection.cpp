@@ -29,16 +29,15 @@ std::string userIdForRequest(const rt::Value& save) {
 // Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    const bool isGuest = PellSocApi::isNO(); // a player without an account
-
     // Somebody else may have played on this device before. If their save is still open, open the current player's own save,
-    // because the server's answer will change it.
-    if (!isGuest) closePreviousPlayersSave();
+    // because the server's answer will change it. isNO() returns true for a guest, a player without an account.
+    if (!PellSocApi::isNO()) closePreviousPlayersSave();
 
     // First send what the server does not know yet, for example because there was no connection. Only a login comes before the
     // results of mini-games and the quests.
     const bool isLogin = commandName == COMMAND_AUTH;
     const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running
+    const bool isGuest = PellSocApi::isNO(); // read it only now, because opening a save calls callbacks that could change it
     if (!isLogin && !isMinigameResult) sendMinigameResults();
     if (isGuest) uploadGuestSaveIfOutdated();
     retryFailedAuth(); // logs in again if the last login has failed

@@ -62,7 +62,7 @@ public:
     static rt::Value load(const std::string& network = {});
     static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
     // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
-    // `load` has returned. Returns false and changes nothing if `record` contains fewer won levels than the save.
+    // `load` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
@@ -373,8 +373,8 @@ private:
         // running level.
         bool onlyFriendsData;
     };
-    // First sends older data that the server does not know yet. The functions for this also call `sendCommand`. This does not
-    // lead to an endless loop, because each of them skips the data that it is already sending.
+    // First sends older data that the server does not know yet. Some of the functions for this also call `sendCommand`. This does
+    // not lead to an endless loop, because each of them skips the data that it is already sending.
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
 
     // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
@@ -425,7 +425,7 @@ private:
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
-    static void openLevelDialog(const std::string& levelID, ServerAnswer& answer);
+    static void openDialogIfResultsAreMissing(const std::string& levelID, const rt::Value& answer);
     static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 
@@ -435,7 +435,7 @@ private:
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
     static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
-    static void endLevelLocally(const std::string& network, int id, int score, bool isWin, OwnedCallback<> onDone);
+    static void endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone);
     static void countWinLocally(const std::string& network, int id, int score);
     static void countLossLocally(const std::string& network);
 

@@ -22,7 +22,7 @@ namespace hollyfen {
 
 struct Connection::LoginStart {
     rt::Value save;   // the save of the player who is logging in
-    bool isSaveShown; // true if the game already shows the player's levels and boosters from this save
+    bool isSaveShown; // true if an earlier login has failed, so that the player is already playing with this save
 };
 
 namespace {
@@ -153,8 +153,8 @@ void Connection::retryFailedAuth() {
 void Connection::auth(LoginMode mode) {
     const std::string network = PellSocApi::network();
 
-    // Open the player's own save on this device, because somebody else may have played before. `isSaveShown` is true if the game
-    // already shows the progress in this save.
+    // Open the player's own save on this device, because somebody else may have played before. `isSaveShown` is true if an
+    // earlier login has failed, so that the player is already playing with this save.
     const auto [save, isSaveShown] = beginLogin();
 
     // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.

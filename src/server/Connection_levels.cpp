@@ -126,11 +126,10 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
-
-        // The player has tapped another level in the meantime. Remove the results, because they would open the wrong dialog.
-        answer.data.remove("new_game");
-        answer.apply();
+        // If the player has tapped another level in the meantime, remove the results, because they would open the wrong dialog.
+        if (!isLastTappedLevel()) answer.data.remove("new_game");
+        answer.apply(); // opens the dialog if the answer contains results
+        if (isLastTappedLevel()) openDialogIfResultsAreMissing(levelID, answer.data);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -142,15 +141,14 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     });
 }
 
-// The game has asked the game server for the friends' results on a level. Opens the dialog from which the player starts this
-// level. If `answer` contains no results, the dialog does not show any.
-void Connection::openLevelDialog(const std::string& levelID, ServerAnswer& answer) {
-    answer.apply(); // also opens the dialog if the answer contains results
-    const rt::Value results = answer.data["new_game"];
+// The game has asked the game server for the friends' results on a level. If `answer` contains no results, opens the dialog from
+// which the player starts this level. Otherwise, the game has already opened this dialog with the results.
+void Connection::openDialogIfResultsAreMissing(const std::string& levelID, const rt::Value& answer) {
+    const rt::Value results = answer["new_game"];
     if (isLevelData(results)) return;
 
-    // Otherwise, open the dialog here, unless the server has refused the level, for example because no life is left.
-    const bool isRefused = hasError(results) || hasBlockingError(answer.data);
+    // Open no dialog if the server has refused the level, for example because no life is left.
+    const bool isRefused = hasError(results) || hasBlockingError(answer);
     if (!isRefused) openDialogWithoutResults(levelID);
 }
 
@@ -219,7 +217,7 @@ void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boos
 
     endExpiredAmulets(network); // because some amulets give the player endless lives
     changeSaveLocally(network, [&boosterIds](rt::Value& save) {
-        takeLife(save); // does nothing if the player has endless lives
+        takeLife(save); // unless the player has endless lives
         for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
 }
@@ -242,7 +240,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the new score on the map
 
     // After a win, the player gets back the life that the level has cost, and the next level is unlocked. If possible, the game
-    // server does this. Both functions call `onDone` at the end.
+    // server does this. Both functions also call `onDone`.
     if (isLoggedInAndOnline(network))
         endLevelAtServer(level, score, endCode, onDone);
     else
@@ -259,7 +257,7 @@ void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<
 
 // Called if the game server does not handle the end of a level. Changes the save on this device in the same way as the server
 // would have done. Then calls `onDone`.
-void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin, OwnedCallback<> onDone) {
+void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone) {
     const bool hasInternet = isOnline();
     if (isWin)
         countWinLocally(network, id, score);
@@ -331,12 +329,10 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // same way as the server would have done. The player has one save for each social network, and `network` says which save to
 // change.
 void Connection::countWinLocally(const std::string& network, int id, int score) {
-    const SaveTransaction together; // writes all changes to the disk in one step
+    changeSaveLocally(network, [&](rt::Value& save) {
+        // The save may contain a note that this win must still be counted. Remove the note.
+        removeUnreportedWin(network, id);
 
-    // The save may contain a note that this win must still be counted. Remove the note.
-    removeUnreportedWin(network, id);
-
-    changeSaveLocally(network, [id, score](rt::Value& save) {
         // The player gets back the life that the level has cost.
         returnLife(save);
 
@@ -394,7 +390,7 @@ void Connection::applyUnreportedWin() {
     const std::string network = PellSocApi::network();
     informMapAndQuests(save, network);
 
-    // Give back the life that the level has cost, unlock the next level, and delete the record.
+    // Give back the life that the level has cost, unlock the next level if necessary, and delete the record.
     countWinOfEarlierRun(network, win);
 }
 

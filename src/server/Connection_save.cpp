@@ -159,7 +159,7 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
     // If the player has an account or has already played on this device, a server may have their older progress. An upload of the
     // new save would replace it. So mark the new save as temporary, because the game never uploads a temporary save.
     const bool hasAccount = network != PellSocApi::NO;
-    const bool hasPlayedBefore = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // the older save is damaged
+    const bool hasPlayedBefore = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // damaged or not readable
     if (hasAccount || hasPlayedBefore) TemporarySave::markAsTemporary(newSave);
     return newSave;
 }
@@ -178,7 +178,8 @@ void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
     // New players can buy the VIP subscription at a special price. Reduce the remaining time of this offer.
     user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsPassed));
 
-    // Remember for how many days the player was away. Only the first call can find this out, so later calls keep the number.
+    // Remember for how many days the player was away. Later calls keep this number, because they find a save that was written
+    // only seconds ago.
     int& daysAway = Connection::daysInActive[network];
     if (daysAway == 0) daysAway = int(secondsPassed / Timestamp::DAY);
 }
@@ -266,12 +267,11 @@ rt::Value Connection::load(const std::string& network) {
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
 
-    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save,
-    // and return it.
+    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
     const bool containsPlayer = save["user"].isRecord();
     if (!containsPlayer) {
-        Connection::save(createReplacementSave(save, code), code);
-        return SharedManager::getStoreData(store);
+        Connection::save(createReplacementSave(save, code), code); // also changes `save`, which is not a copy
+        return save;
     }
 
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
@@ -284,13 +284,14 @@ rt::Value Connection::load(const std::string& network) {
 }
 
 // Called when the player's progress has changed. Copies the members of `record` to the player's save on this device, and writes
-// the save to disk. Returns false and changes nothing if the player would lose won levels.
+// the save to disk. Returns true if `record` was rejected, because the player would lose won levels.
 //
 // The player has one save for each social network. `network` selects the save; empty: the current social network.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
-    if (wouldDeleteLevels(record, save)) return false;
+
+    if (wouldDeleteLevels(record, save)) return true; // rejected
 
     // Copy the new data, and store the time of this change.
     const int highestLevelBefore = save["maxlevelreached"].integer();
@@ -308,7 +309,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
     }
 
     SaveTransaction::write(); // writes the save to the disk
-    return true;
+    return false;
 }
 
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another

@@ -167,8 +167,8 @@ TEST_F(SavedProgress, SaveWithFewerWonLevelsIsRejected) {
     const auto record = [](Value levels, int level) {
         return Value::record({{"levels", std::move(levels)}, {"user", Value::record({{"level", level}, {"life", 5}})}});
     };
-    EXPECT_TRUE(Connection::save(record(Value::list({Value::record({{"level_id", 1}}), Value::record({{"level_id", 2}})}), 9)));
-    EXPECT_FALSE(Connection::save(record(Value::list({Value::record({{"level_id", 1}})}), 3)));
+    EXPECT_FALSE(Connection::save(record(Value::list({Value::record({{"level_id", 1}}), Value::record({{"level_id", 2}})}), 9)));
+    EXPECT_TRUE(Connection::save(record(Value::list({Value::record({{"level_id", 1}})}), 3)));
     EXPECT_EQ(Connection::load()["user"]["level"].integer(), 9);
     Connection::save(Value::record({{"user", Value::record({{"level", 7}})}, {"levels", "damaged"}}));
     EXPECT_EQ(Connection::load()["maxlevelreached"].integer(), 9);
