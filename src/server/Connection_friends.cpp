@@ -86,6 +86,13 @@ void sendMail(const std::string& textKey, const Connection::Ids& ids, int reques
                                               {rt::permanentOwner(), std::move(onAnswered)});
 }
 
+// Some quests count how often the player has accepted a mail from a friend. In spite of its name, the event RECEIVE_LIFE stands
+// for each mail, not only for a life.
+void countAcceptedMail() {
+    constexpr const char* acceptedMail = QuestEvent::RECEIVE_LIFE;
+    QuestManager::instance().trackProgress(acceptedMail, 1);
+}
+
 // Returns a handler for the answer to a command about gifts. The handler applies the answer, and calls `callback` if the answer
 // contains the expected data.
 //
@@ -180,9 +187,7 @@ void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnde
 
     // Called when the server has answered.
     const auto answered = [onEnded](const rt::Value& answer) {
-        // Some quests count how often the player accepts a mail. Count it only now, because without an answer, the player can
-        // accept the same mail again.
-        QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
+        countAcceptedMail(); // for the player's quests
         onEnded(hasAnswer);
         parseResponse(answer); // updates the game, for example the number of lives
     };

@@ -108,16 +108,37 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
         save.set(lastDeviceTimeKey, std::max(now, timeOfLastCheck)); // the clock may be some seconds behind
 }
 
-// Gives the player a booster for free. `save` is the player's save.
-void giveFreeBooster(const rt::Value& save, int id) {
-    Connection::uploadSaveWithNextCommand(); // otherwise the server's next answer would remove the booster again
-    const rt::Value entryInSave = SaveRecord::boosterEntry(save["user_boosters"], id);
-    UserBoosters::addBooster(id, 1, entryInSave);
+// Returns for how many seconds the device's clock has been wrong. The first call begins to count. If the clock is set back once
+// more, the game counts from the beginning.
+std::int64_t secondsWithWrongClock(rt::Value& save, std::int64_t now) {
+    const std::int64_t storedStart = save[clockWrongSinceKey].longInteger(now); // `now` if nothing is stored yet
+    const std::int64_t start = std::min(now, storedStart);
+    save.set(clockWrongSinceKey, start);
+    return now - start;
 }
 
 // Shows one part of the save on the screen, with the function that normally shows new data from the server.
 void updateScreen(const rt::Value& save, const char* part) {
     Connection::parseResponse(SaveRecord::selectMembers(save, {part}).copy());
+}
+
+// -- free boosters, see `Booster::hoursUntilFreeItem`
+
+// Returns true if the player must get the booster now. `timer` contains its start in seconds, and its duration in hours.
+bool hasEnded(const rt::Value& timer) {
+    const double secondsPassed = double(Timestamp::serverTime()) - timer["start"].number();
+    const bool isRunning = secondsPassed < timer["time"].number() * Timestamp::HOUR;
+    return !isRunning;
+}
+
+// Replaces the list of timers in the player's save.
+void storeTimers(const rt::Value& timers) { Connection::save(rt::Value::record({{"boosters_timers", timers}})); }
+
+// Gives the player a booster for free. `save` is the player's save.
+void giveFreeBooster(const rt::Value& save, int id) {
+    Connection::uploadSaveWithNextCommand(); // otherwise the server's next answer would remove the booster again
+    const rt::Value entryInSave = SaveRecord::boosterEntry(save["user_boosters"], id);
+    UserBoosters::addBooster(id, 1, entryInSave);
 }
 
 } // namespace
@@ -131,27 +152,17 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 
 // Some of the player's items work only for some days. Called before the game looks at the device's clock to find out which of
 // them have expired. Returns false if the clock is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
+//
+// The clock is wrong if it was set back by more than 30 days, for example from May 2024 to January 2022. The game then waits for
+// a week, so that somebody can correct the clock. If nobody does this, the game accepts the time in 2022.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (!isClockWrong(save, now)) {
-        save.remove(clockWrongSinceKey); // somebody may have corrected the clock
-        return true;
+    if (isClockWrong(save, now)) {
+        const bool isWeekOver = secondsWithWrongClock(save, now) >= clockCorrectionWait;
+        if (!isWeekOver) return false;
+        if (now < firstReleaseTime) return false; // the game did not exist yet, so never accept this time
+        save.set(lastDeviceTimeKey, now);         // accepts the time
     }
-
-    // The clock was set back by more than 30 days, probably by mistake. Store when the game has first noticed this.
-    std::int64_t wrongSince = save[clockWrongSinceKey].longInteger(now); // `now` if it was not stored yet
-    const bool wasSetBackAgain = now < wrongSince;
-    if (wasSetBackAgain) wrongSince = now; // the game waits for a whole week again
-    save.set(clockWrongSinceKey, wrongSince);
-
-    // Wait for a week, so that somebody can correct the clock.
-    if (now - wrongSince < clockCorrectionWait) return false;
-
-    // Never accept a time before the first release of the game.
-    if (now < firstReleaseTime) return false;
-
-    // Nobody has corrected the clock, so accept its time. From now on, isClockWrong() compares the clock with this time.
-    save.set(lastDeviceTimeKey, now);
-    save.remove(clockWrongSinceKey);
+    save.remove(clockWrongSinceKey); // from now on, the clock counts as right
     return true;
 }
 
@@ -176,28 +187,23 @@ void Connection::emulateBoostersTimersChecking() {
     updateScreen(save, "user");          // the lives
 }
 
-// -- free boosters, see `Booster::hoursUntilFreeItem`
+// -- free boosters
 
 // Called when the game has new data about the player. Each player gets some boosters once for free, after some hours. The save
 // contains a timer for each of these boosters. Gives the player the boosters whose timers have ended.
 void Connection::updateBoostersTimers() {
-    const rt::Value save = load(), timers = save["boosters_timers"]; // the player's save itself, not a copy
-    if (!timers.isList()) return;                                    // no timer was ever started
+    const rt::Value save = load(), timers = save["boosters_timers"];
+    if (!timers.isList()) return; // no timer was ever started
 
     // Look at each timer. If it has ended, give the player the booster. Otherwise, keep the timer.
     rt::Value runningTimers = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
-        // "start" is a time in seconds. "time" is the duration of the timer in hours.
-        const double secondsPassed = double(Timestamp::serverTime()) - timer["start"].number();
-        const bool isRunning = secondsPassed < timer["time"].number() * Timestamp::HOUR;
-        if (isRunning)
-            runningTimers.push(timer);
+        if (hasEnded(timer))
+            giveFreeBooster(save, timer["id"].integer());
         else
-            giveFreeBooster(save, timer["id"].integer()); // adds the booster to the player's save
+            runningTimers.push(timer);
     }
-
-    // Replace the list of timers in the save. The rest of the save stays as it is, with the new boosters.
-    Connection::save(rt::Value::record({{"boosters_timers", runningTimers}}));
+    storeTimers(runningTimers);
 }
 
 // Called when the game has new data about the player. If the player has never had a certain booster, they get one for free after
@@ -207,10 +213,7 @@ void Connection::saveBoostersTimers() {
     const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
 
     // If the save contains no list of timers yet, store the new timers.
-    if (!timers.isList()) {
-        Connection::save(rt::Value::record({{"boosters_timers", newTimers}}));
-        return;
-    }
+    if (!timers.isList()) return storeTimers(newTimers);
     if (newTimers.empty()) return;
 
     // Otherwise, add the new timers to the list. Leave out boosters whose timer is already running.
@@ -218,7 +221,7 @@ void Connection::saveBoostersTimers() {
     for (const rt::Value& timer : timers.items()) boostersWithTimer.insert(timer["id"].integer());
     for (const rt::Value& timer : newTimers.items())
         if (!boostersWithTimer.contains(timer["id"].integer())) timers.push(timer);
-    Connection::save(rt::Value::record({{"boosters_timers", timers}}));
+    storeTimers(timers);
 }
 
 } // namespace hollyfen

@@ -86,6 +86,15 @@ void addLives(int count) {
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
 }
 
+// Adds the lives, and shows them in a window.
+void giveLivesFromFriends(int count) {
+    const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
+    addLives(count);
+    const rt::Value gift = rt::Value::record({{"content", rt::Value::record({{"life", count}})}});
+    constexpr bool isGameServiceGift = true;
+    rt::make<GiftContentDialog>(gift, isGameServiceGift)->show();
+}
+
 void showWarning(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
 
 } // namespace
@@ -285,23 +294,14 @@ void GP::giftsAcceptRequests(const std::string& ids) {
     Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
 }
 
-// Called when the device's game services have accepted the gifts and wishes that the player has chosen. Each gift from a friend
-// is a life. Gives these lives to the player.
+// Called when the device's game services have accepted what the player has chosen in the inbox. Each gift from a friend is a
+// life. The player can also accept wishes, with which friends ask for a gift, but these bring no lives.
 void GP::onGiftsAccepted(rt::Event& event) {
     Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
-
-    // Count the gifts.
-    const rt::Value applied = Module::parseJson(event.data);
-    const int lives = int(std::ranges::count_if(applied.items(), isGift));
+    const rt::Value giftsAndWishes = Module::parseJson(event.data);
+    const int lives = int(std::ranges::count_if(giftsAndWishes.items(), isGift));
     Log::i("LIFE", lives);
-    if (lives == 0) return;
-
-    // Add the lives, and show them in a window.
-    const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
-    addLives(lives);
-    constexpr bool isGameServiceGift = true;
-    rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), isGameServiceGift)
-        ->show();
+    if (lives > 0) giveLivesFromFriends(lives);
 }
 
 } // namespace hollyfen
