@@ -51,6 +51,7 @@ void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
 Connection::Command::Command(std::string name, const rt::Value& parameters, CommandOptions options)
     : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)), network_(PellSocApi::network()) {
     if (!options_.onAnswer) options_.onAnswer = [](const rt::Value& answer) { parseResponse(answer); };
+    if (name_ == COMMAND_UPDATE_BOOSTER) options_.usedBooster = parameters_["booster_id"].integer();
 }
 
 // -- the request

@@ -366,8 +366,8 @@ private:
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
         int maxPrice; // the highest amount of gold that the server can take for the command
-        // Id of the booster that the player uses with this command; 0: none. Must already be removed from the save. When the
-        // server's answer arrives, the game does not remove another one.
+        // Id of the booster whose use the command reports; 0: none. The class `Command` sets this id. The save must no longer
+        // contain the booster. When the server's answer arrives, the game does not remove another one.
         int usedBooster;
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
@@ -379,8 +379,7 @@ private:
 
     // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
     // server does not answer. If an exception prevents the game from applying the answer, `onEnded` is called a second time,
-    // without an answer. `options` may contain the gold and the booster that the command costs, and a function `onFailed`
-    // that logs a failure.
+    // without an answer. `options` may contain the gold that the command costs, and a function `onFailed` that logs a failure.
     static void askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                           CommandOptions options = {});
     static void askServerIfReachable(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
@@ -455,11 +454,14 @@ private:
     // levels, because the next level did not exist before.
     static void unlockLevelAfterGameUpdate();
 
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase);
+    // `Needed`: checks the internet connection before the server is asked. This can take a second.
+    enum class ConnectionCheck { NotNeeded, Needed };
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
     static void buyLocally(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
     static void changeGold(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
+    static void changeGoldOfEarlierRun(const std::string& network, int amount);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Must be called after the game has added a win or a gold change from its previous run to the save. The game server may
     // already know this change. So this function stores two possible versions of the server's data: with and without the changes
@@ -470,16 +472,16 @@ private:
     // already knows it.
     static void changeSaveWithoutCountingTwice(const std::function<void()>& change);
 
-    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded);
+    static void removeFromSaveAndAccount(int boosterId, std::function<void(bool isAccepted)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();
-    static void buyInMinigame(const char* command, const rt::Value& parameters, int price,
+    static void buyInMinigame(const char* command, const rt::Value& parameters, int maxPrice,
                               std::function<void(bool isAccepted)> onEnded);
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinigameResults();
-    static void sendMinigameResult(const rt::Value& report, const rt::Value& unsentReports);
+    static void sendMinigameResult(const rt::Value& report, std::function<void()> removeFromSave);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

@@ -47,9 +47,8 @@ bool removeFromSave(int id) {
     return wasInSave;
 }
 
-// An upload of the quests that is running or waiting in the queue. As long as this object exists, `uploadQuestsIfNeeded` does not
-// start another upload. Only the callback of the upload's command owns this object, so the object is destroyed together with the
-// command.
+// A command that sends the player's quests to the game server. The object exists as long as the command is running or waiting in
+// the queue, because only the command's callback owns it.
 class QuestUpload {
 public:
     static std::shared_ptr<const QuestUpload> create() {
@@ -58,39 +57,43 @@ public:
         return upload;
     }
     static bool isQueued() { return !newestUpload_.expired(); }
-    // Must be called when the server has stored the quests. If they have changed again since this upload was created, a newer
-    // upload follows, and this function does nothing.
-    void markQuestsAsSent() const {
-        const bool isNewest = newestUpload_.lock().get() == this;
-        if (!isNewest) return;
-        rt::Value save = Connection::load(); // not a copy
-        save.remove(Quests::UNSENT_CHANGES_KEY);
+    // Called when the server has answered.
+    void applyAnswer(const rt::Value& answer) const {
+        const bool isAccepted = !answer["error"].exists();
+        const bool isNewest = newestUpload_.lock().get() == this; // false: the quests have changed again, and are sent once more
+        if (isAccepted && isNewest) markQuestsAsSent();
+        Connection::parseResponse(answer);
     }
 
 private:
+    static void markQuestsAsSent() {
+        rt::Value save = Connection::load(); // the save itself, not a copy
+        save.remove(Quests::UNSENT_CHANGES_KEY);
+    }
+
     static inline std::weak_ptr<const QuestUpload> newestUpload_;
 };
 
 } // namespace
 
-// A booster that the player has used. The game has removed it from the save on this device, and the game server must remove it
-// from the player's account, too.
+// A booster that the player has used. It is no longer in the save on this device, and the game server must remove it from the
+// player's account, too.
 struct Connection::BoosterUse {
-    // `wasInSave`: false if the save did not contain the booster. The game then assumes that the server does not have it either.
-    static BoosterUse create(int id, bool wasInSave) {
+    static BoosterUse takeFromSave(int id) {
+        const bool wasInSave = removeFromSave(id); // false: the game assumes that the account does not contain it either
         const std::string network = PellSocApi::network();
         return {id, network, wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
     }
 
-    // Called when the server has answered the report about this use, or if it does not answer.
-    void applyAnswer(ServerAnswer& answer) const {
-        // If the server has removed the booster, its answer contains the player's remaining boosters. Copy them into the save.
+    // Called when the server has answered, or if it does not answer. Returns true if the server has removed the booster from the
+    // account. The answer then contains the player's remaining boosters, and this function copies them into the save.
+    bool applyAnswer(ServerAnswer& answer) const {
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
         if (hasServerRemovedBooster) forgetUse();
-        const bool isSaveUpdated = answer.applyIfContains({"user_boosters"});
-        if (!isSaveUpdated) reportWithNextCommand();
+        return answer.applyIfContains({"user_boosters"});
     }
-    void reportWithNextCommand() const {
+    // The next command uploads the save, which no longer contains the booster.
+    void removeFromAccountWithNextCommand() const {
         uploadSaveWithNextCommand(network); // before `forgetUse`, because it stores which boosters the server still has
         forgetUse();
     }
@@ -100,8 +103,8 @@ struct Connection::BoosterUse {
     OneTimeCallback forgetUse; // until this function is called, the game remembers that the server still has the booster
 };
 
-// Called when the player uses a booster, an item that helps in a level. Removes it from the save, and asks the game server to
-// remove it from the account. Then calls `callback`, with false if the server has refused this. The booster is used up even then.
+// Called when the player uses a booster, an item that helps in a level. Takes it from the player, and then calls `callback`, with
+// false if the server has refused this. The booster is used up even then.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const SaveTransaction together; // writes all changes of this function to the disk in one step
 
@@ -112,14 +115,14 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
         handlePostponedTap();
     };
 
-    // Remove the booster from the save on this device, and then from the account.
+    // Take the booster from the player. A guest has no account, but only a save.
     const bool isGuest = PellSocApi::isNO();
-    const bool wasInSave = removeFromSave(idBooster);
     if (isGuest) {
-        uploadSaveWithNextCommand(); // a guest has no account, but the server keeps a copy of their save
+        removeFromSave(idBooster);
+        uploadSaveWithNextCommand(); // the server has a copy of the save
         onEnded(true);
     } else {
-        reportBoosterUse(BoosterUse::create(idBooster, wasInSave), onEnded);
+        removeFromSaveAndAccount(idBooster, onEnded);
     }
 
     // Count the use for the statistics and for the player's quests.
@@ -128,47 +131,60 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// The player has used a booster, and the game has removed it from the save on this device. Asks the game server to remove it from
-// the player's account, too. Then calls `onEnded`, with false if the server has refused this.
-void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded) {
+// The player has used a booster. Removes it from the save on this device, and asks the game server to remove it from the player's
+// account, too. Then calls `onEnded`, with false if the server has refused this.
+void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool isAccepted)> onEnded) {
+    const BoosterUse use = BoosterUse::takeFromSave(boosterId);
+
     // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        use.applyAnswer(answer); // if the account still contains the booster, the next command removes it
+        const bool isRemovedFromAccount = use.applyAnswer(answer);
+        if (!isRemovedFromAccount) use.removeFromAccountWithNextCommand();
         onEnded(!answer.isRefusal);
     };
 
-    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, {.usedBooster = use.id});
+    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", boosterId}}), onAnswer);
 }
 
 // Called if the game has reported the use of a booster, and the server has not confirmed this. Reports the same use again.
 //
-// If the server receives both reports, it removes two boosters, although the player has used only one. So the game ignores the
-// number of boosters in the answer, and corrects the server's number with the next command.
+// For example, the player had 5 boosters and has used one. If the server gets both reports, it removes two boosters, and answers
+// that 3 are left. The save on this device contains the right number, 4.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     const bool isGuest = PellSocApi::isNO(); // a guest has no account on the server
     if (!isOnline() || isGuest) return onEnded();
 
-    // The save contains the right number of boosters. `network` selects this save, because the player may log in to another
-    // social network before the server has answered.
-    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
-
-    // Called when the server has answered.
-    const auto answered = [correctServer, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // this number may be wrong
-        correctServer();
-        parseResponse(answer); // applies the rest of the answer
-        onEnded();
-    };
-
-    // Called if the server does not answer.
-    const auto failed = [correctServer, onEnded] {
-        correctServer();
+    // Called when the server has answered. If it does not answer, `answer` is empty.
+    const auto onAnswer = [onEnded, network = PellSocApi::network()](rt::Value answer) {
+        answer.remove("user_boosters");     // keeps the right number in the save
+        uploadSaveWithNextCommand(network); // the server then gets the right number, too
+        parseResponse(answer);              // applies the rest of the answer
         onEnded();
     };
 
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.onAnswer = answered, .onFailed = failed, .usedBooster = idBooster});
+                {.onAnswer = onAnswer, .onFailed = [onAnswer] { onAnswer({}); }});
 }
+
+// -- quests
+
+// Called when the player's quests have changed. Sends all quests to the game server. They are added to the command just before it
+// is sent, because they may change again while it is waiting in the queue.
+void Connection::questsAll() {
+    const auto upload = QuestUpload::create();
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = [upload](const rt::Value& answer) { upload->applyAnswer(answer); }});
+}
+
+// Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
+// which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
+void Connection::uploadQuestsIfNeeded() {
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest || QuestUpload::isQueued()) return;
+    const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
+    if (hasUnsentChanges) questsAll();
+}
+
+// -- other commands
 
 void Connection::updateAmulet() {
     if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_SEND_USER_BOOSTER);
@@ -184,28 +200,5 @@ void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }
 void Connection::trackEvent(const std::string& name) { sendCommand(COMMAND_TRACK_EVENT, rt::Value::record({{"evt", name}})); }
 
 void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(COMMAND_SET_COMPLETED_FB_PERM, permission); }
-
-// -- quests
-
-// Called when the player's quests have changed. Sends all quests to the game server.
-void Connection::questsAll() {
-    // Called when the server has answered.
-    const auto answered = [upload = QuestUpload::create()](const rt::Value& answer) {
-        const bool isAccepted = !answer["error"].exists();
-        if (isAccepted) upload->markQuestsAsSent(); // otherwise, the game sends them again before its next command
-        parseResponse(answer);                      // handles the rest of the answer
-    };
-
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // this command always contains the player's quests
-}
-
-// Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
-// which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
-void Connection::uploadQuestsIfNeeded() {
-    const bool isGuest = PellSocApi::isNO();
-    if (isGuest || QuestUpload::isQueued()) return;
-    const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
-    if (hasUnsentChanges) questsAll();
-}
 
 } // namespace hollyfen

@@ -18,6 +18,17 @@
 namespace hollyfen {
 namespace {
 
+// The server must know for which tournament the mini-game counts.
+rt::Value minigameParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
+
+// Tells the player that the server has not done what they wanted. If the server has sent an error message, the player already
+// sees this message, and the game shows no other one.
+void showFailure() { NetworkChecker::showNoNetwork(); }
+
+// The player has not got what they wanted to buy, but the server may have taken the gold. The save on this device still contains
+// this gold. So the player gets it back when the next command uploads the save.
+void returnGoldWithNextCommand(const std::string& network) { Connection::uploadSaveWithNextCommand(network); }
+
 // A report is the result of one mini-game. The save contains a list of the reports that were not sent to the server yet.
 constexpr std::string_view unsentReportsKey = "miner_reports";
 
@@ -31,9 +42,6 @@ bool isInQueue(const rt::Value& report) {
 void removeReport(rt::Value reports, const rt::Value& report) {
     std::erase_if(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
 }
-
-// The server must know for which tournament the mini-game counts.
-rt::Value minigameParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
 void enableButtons() {
     if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse)
@@ -106,10 +114,8 @@ void Connection::discardStartingMinesweeper() {
 // The player starts the mini-game. They have some free games each day, and pay gold for each further game. Calls `callback` if
 // the server has accepted the start, otherwise `failed`.
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
-    const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
-
-    // If the player has a free game left, use it up now.
-    const bool hasUsedFreeGame = MinerManager::onStartGame();
+    const OneTimeCallback unblockScreen = blockScreen();      // shows a spinner until the server has answered
+    const bool hasUsedFreeGame = MinerManager::onStartGame(); // uses up a free game if the player has one left
 
     // Called when the server has answered, or if it does not answer.
     const auto onEnded = [unblockScreen, callback, failed, hasUsedFreeGame](bool isStarted) {
@@ -117,23 +123,22 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
             unblockScreen();
             callback();
         } else {
-            NetworkChecker::showNoNetwork();                // unless the server's error message is still on the screen
+            showFailure();
             if (hasUsedFreeGame) ++MinerManager::freeGames; // the player gets the free game back
             unblockScreen();
             failed();
         }
     };
 
-    // Ask the server to start the game.
+    // Ask the server to start the game. If no free game is left, the server takes gold for it.
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
-    const int priceWithoutFreeGame = MinerManager::costGame; // the server takes this gold only if no free game is left
-    buyInMinigame(COMMAND_START_MINER_GAME, game, priceWithoutFreeGame, onEnded);
+    buyInMinigame(COMMAND_START_MINER_GAME, game, /*maxPrice=*/MinerManager::costGame, onEnded);
 }
 
-// The player buys something in the mini-game, for example a hint. The server takes the gold, and answers how much is left. At the
-// end, calls `onEnded` with true if the player gets what they wanted.
-void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
+// The player buys something in the mini-game, for example a hint. The server takes up to `maxPrice` gold, and answers how much is
+// left. At the end, calls `onEnded` with true if the player gets what they wanted.
+void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int maxPrice,
                                std::function<void(bool isAccepted)> onEnded) {
     // Called when the server has answered. Calls `onEnded`, and then updates the player's gold.
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
@@ -141,13 +146,13 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
     // Called if the server has refused the command without any message.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The player then keeps the gold, even if the server has taken it.
+    // Called if there is no answer. The player gets nothing, but the server may have taken the gold.
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        uploadSaveWithNextCommand(network); // the save still contains the gold
+        returnGoldWithNextCommand(network);
         onEnded(false);
     };
 
-    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .maxPrice = price});
+    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .maxPrice = maxPrice});
 }
 
 // The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
@@ -175,34 +180,34 @@ void Connection::sendMinigameResults() {
     const bool isGuest = PellSocApi::isNO(), isLoggedIn = getUserID() != "0";
     if (!isOnline() || (!isGuest && !isLoggedIn)) return;
 
-    // Send each result. Loop over a copy of the list, because a result is removed from the list as soon as it is sent.
-    const rt::Value unsentReports = load()[unsentReportsKey];
-    for (const rt::Value& report : rt::Value::Items(unsentReports.items()))
-        if (!isInQueue(report)) sendMinigameResult(report, unsentReports);
+    // Send each result. Loop over a copy of the list, because sent results disappear from the list in the save.
+    const rt::Value listInSave = load()[unsentReportsKey];
+    const rt::Value::Items reports = listInSave.items();
+    for (const rt::Value& report : reports) {
+        if (isInQueue(report)) continue; // an earlier call of this function is still sending it
+        const auto removeFromSave = [listInSave, report] {
+            removeReport(listInSave, report);
+            SaveTransaction::write(); // writes the save to the disk
+        };
+        sendMinigameResult(report, removeFromSave);
+    }
 }
 
-// Sends the result of a mini-game, `report`, to the server. `unsentReports` is the list in the player's save that contains the
-// result until it is sent.
-void Connection::sendMinigameResult(const rt::Value& report, const rt::Value& unsentReports) {
+// Sends the result of a mini-game, `report`, to the server. Calls `removeFromSave` as soon as the request leaves the device, and
+// does not wait for the answer. Otherwise, if the answer is lost, the game would send the result again, and it would count twice.
+void Connection::sendMinigameResult(const rt::Value& report, std::function<void()> removeFromSave) {
     // Until the request has ended, `sendMinigameResults` does not send the same result again.
     reportsInQueue.push(report);
-    const auto onEnded = [report] { removeReport(reportsInQueue, report); };
-
-    // Called when the request leaves the device. Removes the result from the save now, and not only after the answer. Otherwise,
-    // the game would send it again if the answer is lost, and the server would count the player's stars twice.
-    const auto onSent = [report, unsentReports] {
-        removeReport(unsentReports, report);
-        SaveTransaction::write(); // writes the save to the disk
-    };
+    const auto removeFromQueue = [report] { removeReport(reportsInQueue, report); };
 
     // Called when the server has answered.
-    const auto onAnswer = [onEnded](const rt::Value& answer) {
-        onEnded();
+    const auto answered = [removeFromQueue](const rt::Value& answer) {
+        removeFromQueue();
         const auto ignoreRefusal = [](bool) {}; // the player can do nothing about it
         parseMiner(answer, ignoreRefusal);      // updates the game
     };
 
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onEnded, .onSent = onSent});
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = removeFromQueue, .onSent = removeFromSave});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.
@@ -213,8 +218,8 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
     const auto onEnded = [unblockScreen, callback](bool isBought) {
         unblockScreen();
         if (isBought) return callback();
-        NetworkChecker::showNoNetwork(); // unless the server's error message is still on the screen
-        enableButtons();                 // the player can try it again
+        showFailure();
+        enableButtons(); // the player can try it again
     };
 
     buyInMinigame(COMMAND_BUY_MINER_HELP, minigameParameters(), MinerManager::costTip, onEnded);

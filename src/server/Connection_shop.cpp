@@ -48,8 +48,9 @@ struct Connection::Purchase {
     bool isGuest() const { return network == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
     bool isUsedAtOnce() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-    // `Undecided`: the server has not refused the purchase, but the save does not contain the item yet.
-    enum class Result { Sold, Refused, Undecided };
+    // `InSave`: the server has sold the item, and the save already contains it. `NotInSave`: there is no usable answer, so the
+    // game must change the save itself.
+    enum class Result { InSave, NotInSave, Refused };
     Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
@@ -109,24 +110,10 @@ void addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
-// Called when the game asks the server to add `amount` to the player's gold. A negative amount is a payment. Notes the amount in
-// the save, so that the change is not lost if the game is closed before the server answers. Call the returned function to remove
-// the note.
-//
-// This function does not change the player's gold. The gold changes only when the command has ended.
-OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
-    // Write the note.
+// Notes in the save that the player's gold will change by `amount`. Call the returned function to remove the note.
+OneTimeCallback noteGoldChange(const std::string& network, int amount) {
     addUnconfirmedGold(network, amount);
-
-    // If it is a payment, reserve the gold, so that the player cannot spend it in the shop in the meantime.
-    const int payment = std::max(0, -amount); // 0 if the player gets gold
-    const OneTimeCallback releasePayment = reserveGold(network, payment);
-
-    // The returned function undoes both.
-    return OneTimeCallback([network, amount, releasePayment] {
-        releasePayment();
-        addUnconfirmedGold(network, -amount);
-    });
+    return OneTimeCallback([network, amount] { addUnconfirmedGold(network, -amount); });
 }
 
 // Returns the sum of the gold changes that were noted in the save before the game was closed.
@@ -214,7 +201,7 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     // Buy the item. Without a connection, the game itself takes the gold and adds the item.
     if (isOnline()) {
         reportPurchase(*booster); // to the social network and the quests
-        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
+        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, ConnectionCheck::NotNeeded);
     } else {
         buyLocally(purchase);
     }
@@ -240,27 +227,18 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
     purchase.blockScreenUntilEnd(callback, failed);
 
-    // A guest has no account at the server. So the game itself takes the gold and adds the item.
-    if (purchase.isGuest()) {
+    // Buy the item. A guest has no account at the server, so the game itself takes the gold and adds the item.
+    if (purchase.isGuest())
         buyLocally(purchase);
-        return true;
-    }
-
-    // All other players buy the item at the server. So first check the connection, which can take a second. Until then, the
-    // player cannot spend the gold on something else.
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-    checkNetwork([purchase, booster, releaseGold](bool isReachable) {
-        releaseGold(); // the next function takes the gold, or reserves it again
-        if (isReachable)
-            buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
-        else
-            buyLocally(purchase); // the game tells the server later
-    });
+    else
+        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase,
+                    ConnectionCheck::Needed);
     return true;
 }
 
-// The player buys an item for gold. Asks the server to take the gold and to add the item.
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
+// The player buys an item for gold. Asks the server to take the gold and to add the item. The answer updates the player's save on
+// this device. If the server does not answer, the game updates the save itself.
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check) {
     // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
 
@@ -268,36 +246,36 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
         releaseGold();
         switch (purchase.applyAnswer(answer)) {
-        case Purchase::Result::Sold:
-            // The save already contains the item and the remaining gold.
-            return purchase.onBought();
+        case Purchase::Result::InSave: return purchase.onBought();
+        case Purchase::Result::NotInSave: return buyLocally(purchase); // changes the save as the answer would have done
         case Purchase::Result::Refused:
-            // The player keeps the gold, and does not get the item.
             parseResponse(answer.data); // shows the server's error message if there is one
             return purchase.endWithoutItem();
-        case Purchase::Result::Undecided:
-            // There is no usable answer. So the game itself takes the gold and adds the item.
-            return buyLocally(purchase); // does not count twice if the server has done the same
         }
     };
 
-    askServer(command, order, onEnded, {.maxPrice = purchase.price});
+    const CommandOptions options{.maxPrice = purchase.price};
+    if (check == ConnectionCheck::Needed)
+        askServerIfReachable(command, order, onEnded, options);
+    else
+        askServer(command, order, onEnded, options);
 }
 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
 // the remaining gold into the save.
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
-    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::Undecided;
+    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::NotInSave;
 
     const bool isSold = answer.data["buy_status"] == rt::Value("ok");
     if (isSold) {
         const bool isItemInSave = answer.applyIfContains(changedMembers()); // false if the answer lacks the item or the gold
-        return isItemInSave ? Result::Sold : Result::Undecided;
+        return isItemInSave ? Result::InSave : Result::NotInSave;
     }
 
-    // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
-    const bool canGameSellItem = isGuest() && !answer.data["error"].exists();
-    return canGameSellItem ? Result::Undecided : Result::Refused;
+    // The server has not sold the item. But a guest has no account there, so the game may sell the item itself. For a guest, only
+    // an error counts as a refusal.
+    const bool isRefused = !isGuest() || answer.data["error"].exists();
+    return isRefused ? Result::Refused : Result::NotInSave;
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -426,13 +404,18 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 
 // -- gold
 
-bool Connection::canAfford(int price) { return Main::player.gold() - reservedGold[PellSocApi::network()] >= price; }
+// Gold that is reserved for running purchases does not count.
+bool Connection::canAfford(int price) {
+    const std::int64_t availableGold = Main::player.gold() - reservedGold[PellSocApi::network()];
+    return availableGold >= price;
+}
 
 bool Connection::addCoins(int amount) {
     const bool isPayment = amount < 0;
     if (isPayment && !canAfford(-amount)) return false;
     changeGold(PellSocApi::network(), amount);
-    if (PellSocApi::isNO()) sendSaveToMobServer(PellSocApi::NO);
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest) sendSaveToMobServer(PellSocApi::NO); // the save server keeps a copy of the guest's save
     return true;
 }
 
@@ -454,69 +437,70 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     callLater(callback);
 }
 
-// A change of the player's gold that the server should make. If it does not, the game changes the gold in the save itself.
+// A change of the player's gold that the game server should make. For example, the player has 100 gold and wins 20. If the server
+// does not make the change, the game changes the gold in the save itself.
 struct Connection::GoldChange {
-    // Also notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next
-    // start.
-    static GoldChange noteInSave(std::string network, int amount) {
-        return {network, amount, rememberGoldChange(network, amount)};
+    // Notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next start.
+    // `callback` is called when the server has answered, or if it does not answer.
+    static GoldChange begin(const std::string& network, int amount, const OwnedCallback<>& callback) {
+        const int payment = std::max(0, -amount); // 0 if the player gets gold
+        return {network, amount, noteGoldChange(network, amount), reserveGold(network, payment), OneTimeCallback(callback)};
+    }
+    // Called when the server has answered, or if it does not answer.
+    void end(ServerAnswer& answer) const {
+        const SaveTransaction together; // writes all changes to the disk in one step
+        if (answer.exists()) {
+            rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
+            applyAnswer(answer);
+        } else {
+            changeSave(DoneByServer::Maybe);
+            notifyCaller();
+        }
     }
     void applyAnswer(ServerAnswer& answer) const;
-    void applyLocally() const;
-    // Like `applyLocally`, but for a change that the server has certainly not made. The change must then wait until the command
-    // has ended. During a command, the game assumes that the server may have made the same change.
-    void applyLocallyAfterCommand() const {
-        callLater([change = *this] { change.applyLocally(); });
+
+    // The game itself changes the gold in the save. `doneByServer`: says whether the server may have made the same change.
+    enum class DoneByServer { No, Maybe };
+    void changeSave(DoneByServer doneByServer) const {
+        const auto changeNow = [change = *this] {
+            const SaveTransaction together;
+            change.markAsDone();
+            changeGold(change.network, change.amount);
+        };
+        // If the save changes during a command, the game assumes that the server may have made the same change. If the server has
+        // not made it, the change must wait until the command has ended.
+        if (doneByServer == DoneByServer::No)
+            callLater(changeNow);
+        else
+            changeNow();
+    }
+    void markAsDone() const {
+        releasePayment();
+        removeNote();
     }
 
     std::string network;
-    int amount;                 // negative if the player pays
-    OneTimeCallback markAsDone; // removes the note
+    int amount; // negative if the player pays
+    OneTimeCallback removeNote, releasePayment, notifyCaller;
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game itself changes the gold in
 // the save. Calls `callback` when the request has ended.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
-    // The change must not be lost if the game is closed before the server has answered.
-    const GoldChange change = GoldChange::noteInSave(PellSocApi::network(), amount);
-
-    // Called when the server has answered, or if it does not answer. Called again, with an empty answer, if the game cannot use
-    // the answer because of an exception.
-    const auto onEnded = [change, callOnce = OneTimeCallback(callback)](ServerAnswer& answer) {
-        const SaveTransaction together; // writes all changes to the disk in one step
-        if (!answer.exists()) {
-            change.applyLocally();
-            return callOnce();
-        }
-        rt::runGuarded("gold change", callOnce); // continues even if `callback` throws an exception
-        change.applyAnswer(answer);
-    };
-
+    const GoldChange change = GoldChange::begin(PellSocApi::network(), amount, callback);
+    const auto onEnded = [change](ServerAnswer& answer) { change.end(answer); };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold, and the server has answered. Makes sure that the save contains the
-// new amount of gold.
+// The server has answered how much gold the player has. For example, the player had 100 gold and has won 20. Makes sure that the
+// save then contains 120 gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // The save still contains the old amount. If the answer contains the same amount, the server has not changed the gold.
-    const bool isChangeMissing = hasSameGoldAsSave(answer.data) && amount != 0;
+    const bool isOldAmount = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains 100 gold
+    const bool hasAmount = answer.applyIfContains({"coins"});               // copies the server's amount into the save
 
-    // Copy the server's amount into the save.
-    const bool containsAmount = answer.applyIfContains({"coins"});
-
-    if (!containsAmount)
-        applyLocally(); // the save still contains the old amount
-    else if (isChangeMissing)
-        applyLocallyAfterCommand(); // the player gets or pays the gold anyway
-    else
-        markAsDone(); // the save already contains the new amount
-}
-
-// Changes the gold in the player's save.
-void Connection::GoldChange::applyLocally() const {
-    const SaveTransaction together; // writes both changes to the disk in one step
-    markAsDone();
-    changeGold(network, amount);
+    if (!hasAmount) return changeSave(DoneByServer::Maybe); // the answer does not contain the player's gold
+    if (isOldAmount) return changeSave(DoneByServer::No);   // the answer contains 100 gold
+    markAsDone();                                           // the answer contains 120 gold, and now the save does, too
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
@@ -524,15 +508,15 @@ void Connection::GoldChange::applyLocally() const {
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const int amount = goldNotedInEarlierRuns(network);
-    if (amount == 0) return; // there is no such note
-
+    if (amount == 0) return;        // there is no such note
     const SaveTransaction together; // writes all changes to the disk in one step
     removeUnconfirmedGoldFromSave(network, amount);
+    changeGoldOfEarlierRun(network, amount);
+}
 
-    // Change the gold. The server may already have done this before the game was closed.
-    const rt::Value saveBefore = load().copy();
-    changeGold(network, amount);
-    markChangesAsPossiblyKnownToServer(saveBefore);
+void Connection::changeGoldOfEarlierRun(const std::string& network, int amount) {
+    // If the game was closed while it was waiting for the answer, the server may already have changed the gold.
+    changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
 }
 
 } // namespace hollyfen

@@ -135,17 +135,20 @@ void showAndCountBoughtGold(const rt::Value& save, const std::string& product, i
 
 // Gold that a player has bought for real money.
 struct Connection::BoughtGold {
+    void deliverTo(rt::Value& save) const;
     void addToSave(rt::Value& save) const;
     void showAndUpload(const rt::Value& save) const;
     bool isOneTimeOffer() const { return product.starts_with(dayOfferPrefix); } // true if each player can buy it only once
 
     std::string product;
     GoldAmount gold;
-    std::string network; // the buyer's social network
-    bool isBuyerPlaying; // false if the buyer has logged out since the purchase
+    OrderBook::Buyer buyer;
 };
 
 // -- gold for money
+
+bool Connection::canCreditProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
+int Connection::goldOfProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
 
 void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
     const std::string id = pack["pack_id"].text();
@@ -155,10 +158,6 @@ void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, O
 void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
     orderProduct(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
 }
-
-bool Connection::canCreditProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
-
-int Connection::goldOfProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
 
 // Called when a player has paid real money for a product: gold, or a spin of the wheel of fortune. Adds the product to the save
 // of this player. Returns false if there is no such product, or if this device does not have the player's save.
@@ -179,7 +178,7 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     // Open the buyer's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
     const SaveTransaction together; // writes all changes of the save to the disk in one step
-    rt::Value save = saveOfAccount(buyer.socialNetwork, buyer.accountId);
+    rt::Value save = saveOfAccount(buyer.socialNetwork, buyer.accountId); // the save itself, not a copy
     if (!save.exists()) {
         logFailedDelivery(product); // this device does not have the save
         return false;
@@ -189,26 +188,24 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     if (product == wheelSpinProduct)
         addPaidSpin(save);
     else
-        BoughtGold{product, *gold, buyer.socialNetwork, buyer.isCurrentPlayer()}.addToSave(save);
+        BoughtGold{product, *gold, buyer}.deliverTo(save);
     return true;
 }
 
-// Called when a player has paid for gold. Adds the gold to the buyer's save, `save`. Another player may have logged in since the
-// purchase. The buyer then sees the gold after their next login.
-void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    prepareLocalChange(save, network); // so that the game later notices that the server does not know the new gold
+// Called when a player has paid for gold. Gives them the gold. `save` is the buyer's save.
+void Connection::BoughtGold::deliverTo(rt::Value& save) const {
+    const bool isBuyerPlaying = buyer.isCurrentPlayer(); // false: another player has logged in since the purchase
+    addToSave(save);
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total())); // reports the purchase to the statistics
+    if (isBuyerPlaying) showAndUpload(save);                      // otherwise, the buyer sees the gold after their next login
+}
 
-    // Add the gold.
-    rt::Value user = save["user"]; // a part of the save, not a copy
+void Connection::BoughtGold::addToSave(rt::Value& save) const {
+    prepareLocalChange(save, buyer.socialNetwork); // the buyer's next command then also uploads the new gold
+    rt::Value user = save["user"];                 // a part of the save, not a copy
     SaveRecord::addGold(user, double(gold.total()));
     if (isOneTimeOffer()) user.set("action_seeds", 1); // the player cannot buy this offer again
     SaveTransaction::write();                          // makes sure that the save is written to the disk
-
-    // Report the purchase to the statistics.
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total()));
-
-    // If the buyer is playing now, show the new gold, and send it to the server immediately.
-    if (isBuyerPlaying) showAndUpload(save);
 }
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
@@ -216,40 +213,39 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
     showAndCountBoughtGold(save, product, gold.withoutBonus); // the quests count only the gold without the bonus
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) syncPlayerData(); // sends the gold to the game server, which keeps the player's account
-    if (isOneTimeOffer()) uploadSaveAfterOneTimeOffer(network);
+    if (isOneTimeOffer()) uploadSaveAfterOneTimeOffer(buyer.socialNetwork);
 }
 
 // Called when the player has bought an offer that each player can buy only once. Their save now says that they have used the
 // offer. Uploads the save immediately, so that the player cannot buy the offer again on another device.
+//
+// If that device has uploaded a different save, the server ignores the first upload. The second upload replaces the other save.
 void Connection::uploadSaveAfterOneTimeOffer(const std::string& network) {
-    // If another device has uploaded a different save, the server ignores the first upload. The second upload replaces the other
-    // save. But a guest, a player without an account, chooses one of the two saves in a dialog.
-    const auto uploadAgain = [network] {
-        const bool isGuest = network == PellSocApi::NO;
-        const bool mayGuestChoose = isGuest && !hasServerStoredGuestSave();
-        if (!mayGuestChoose) replaceSaveOnMobServer(network);
+    const auto replaceOtherSave = [network] {
+        // A guest, a player without an account, may now be choosing between the two saves in a dialog. Do not decide for them.
+        const bool mayGuestBeChoosing = network == PellSocApi::NO && !hasServerStoredGuestSave();
+        if (!mayGuestBeChoosing) replaceSaveOnMobServer(network);
     };
-
-    sendSaveToMobServer(network, {rt::permanentOwner(), uploadAgain});
+    sendSaveToMobServer(network, {rt::permanentOwner(), replaceOtherSave});
 }
 
 // -- the wheel of fortune
 
 // Sends a command about the wheel of fortune to the server. For example, the player spins the wheel, or the game asks for the
-// prizes. `handler` gets the server's answer, and must apply it itself. `failed` is called if there is no answer.
+// prizes. `handler` gets the server's answer, and updates the player's gold and items with it. `failed` is called if there is no
+// answer.
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
 
+    // Called when the server has answered. If there is no handler, or if its window has closed, the player must still get the
+    // prize.
     const auto answered = [handler](const rt::Value& answer) {
-        const bool isWindowWaiting = bool(handler); // false if the wheel's window has closed, or needs no answer
-        if (isWindowWaiting)
-            handler(answer);
-        else
-            parseResponse(answer); // for example, gives the player the prize
+        if (handler) return handler(answer);
+        parseResponse(answer); // updates the player's gold and items
     };
 
-    const int spinPrice = WheelOfFortuneManager::instance().spinPrice();
-    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .maxPrice = spinPrice});
+    const int maxPrice = WheelOfFortuneManager::instance().spinPrice(); // some spins are free
+    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .maxPrice = maxPrice});
 }
 
 void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
