@@ -85,8 +85,8 @@ struct Connection::BoosterUse {
         return {id, network, wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
     }
 
-    // Called when the server has answered, or if it does not answer. Returns true if the server has removed the booster from the
-    // account. The answer then contains the player's remaining boosters, and this function copies them into the save.
+    // Called when the server has answered, or if it does not answer. Returns true if the answer confirms that the server has
+    // removed the booster from the account. It then contains the player's remaining boosters, which are copied into the save.
     bool applyAnswer(ServerAnswer& answer) const {
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
         if (hasServerRemovedBooster) forgetUse();
@@ -138,8 +138,8 @@ void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool
 
     // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        const bool isRemovedFromAccount = use.applyAnswer(answer);
-        if (!isRemovedFromAccount) use.removeFromAccountWithNextCommand();
+        const bool isRemovalConfirmed = use.applyAnswer(answer);
+        if (!isRemovalConfirmed) use.removeFromAccountWithNextCommand();
         onEnded(!answer.isRefusal);
     };
 

@@ -21,8 +21,8 @@ namespace {
 // The server must know for which tournament the mini-game counts.
 rt::Value minigameParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
-// Tells the player that the server has not done what they wanted. If the server has sent an error message, the player already
-// sees this message, and the game shows no other one.
+// Called if the server has not done what the player wanted. Tells them that there is no connection, unless the server's own error
+// message is still on the screen.
 void showFailure() { NetworkChecker::showNoNetwork(); }
 
 // The player has not got what they wanted to buy, but the server may have taken the gold. The save on this device still contains

@@ -48,8 +48,8 @@ struct Connection::Purchase {
     bool isGuest() const { return network == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
     bool isUsedAtOnce() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-    // `InSave`: the server has sold the item, and the save already contains it. `NotInSave`: there is no usable answer, so the
-    // game must change the save itself.
+    // `InSave`: the server has sold the item, and the save already contains it. `NotInSave`: the server has not refused the
+    // purchase, but the game must change the save itself, for example because there is no answer.
     enum class Result { InSave, NotInSave, Refused };
     Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
@@ -498,7 +498,7 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     const bool isOldAmount = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains 100 gold
     const bool hasAmount = answer.applyIfContains({"coins"});               // copies the server's amount into the save
 
-    if (!hasAmount) return changeSave(DoneByServer::Maybe); // the answer does not contain the player's gold
+    if (!hasAmount) return changeSave(DoneByServer::Maybe); // the answer contains no usable amount
     if (isOldAmount) return changeSave(DoneByServer::No);   // the answer contains 100 gold
     markAsDone();                                           // the answer contains 120 gold, and now the save does, too
 }

@@ -232,8 +232,8 @@ void Connection::uploadSaveAfterOneTimeOffer(const std::string& network) {
 // -- the wheel of fortune
 
 // Sends a command about the wheel of fortune to the server. For example, the player spins the wheel, or the game asks for the
-// prizes. `handler` gets the server's answer, and updates the player's gold and items with it. `failed` is called if there is no
-// answer.
+// prizes. `handler` gets the server's answer, and must update the player's gold and items itself. `failed` is called if there is
+// no answer.
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
 

@@ -162,7 +162,7 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
         if (now < firstReleaseTime) return false; // the game did not exist yet, so never accept this time
         save.set(lastDeviceTimeKey, now);         // accepts the time
     }
-    save.remove(clockWrongSinceKey); // from now on, the clock counts as right
+    save.remove(clockWrongSinceKey); // the game does not wait for a correction any more
     return true;
 }
 
