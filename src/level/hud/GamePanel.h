@@ -89,7 +89,8 @@ protected:
 private:
     static rt::DisplayObject* targetPlace(std::string_view name);
     const Game& game() const;
-    void placeChild(std::string_view child, double x, double y);
+    void placeChild(std::string_view child, double x, double y) { getChild(child).setPosition(x, y); }
+    void placeChild(std::string_view child, rt::Point position) { placeChild(child, position.x, position.y); }
 
     // -- GamePanel.cpp
     void createCounters();

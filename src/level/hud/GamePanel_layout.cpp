@@ -26,11 +26,9 @@ constexpr int bossCounterRowHeight = 57;
 constexpr double buttonDistancePortrait = 120, buttonDistanceLandscape = 98; // distance between two booster buttons
 // Position of the selected booster in this row or column, when all other boosters are hidden.
 constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
-// Positions of the buttons "decline" and "accept" in this row or column.
-constexpr int declineX = 30, acceptX = 445, declineY = 164, acceptY = 396;
-constexpr int boosterMargin = 25; // distance between the first booster button and the edge of the screen
-// Position of the column (x) or the row (y) on the long side of the screen. The row lies on a bar.
-constexpr int boosterColumnX = 882, boosterRowY = 890, boosterBarY = 884;
+// Positions of the booster buttons, and of the buttons that appear beside them when a booster is selected.
+constexpr rt::Point boostersLandscape{882, 25}, declineLandscape{882, 164}, acceptLandscape{882, 396};
+constexpr rt::Point boostersPortrait{25, 884}, declinePortrait{30, 890}, acceptPortrait{445, 890};
 // Position of the plate with the target counters. On a portrait screen, its y depends on the length of the screen.
 constexpr int plateXPortrait = 260, plateXLandscape = 18, plateYLandscape = 420;
 
@@ -46,14 +44,20 @@ std::string counterName(int index) { return "count" + std::to_string(index + 1);
 // On a nearly square screen, the whole panel is scaled down.
 double panelScale() { return std::min(Dim::fitScale, 1.0); }
 
-// These two functions adapt a position to the size of the screen. The result is a position in the panel, so it is divided by the
-// panel's scale.
-double onLongSide(double position) { return position * Dim::fitScale / panelScale(); }
-double onShortSide(double position) { return position / panelScale(); }
+// Adapts a position from the design, which is 975 units wide and 650 high, to the current screen. For example, a part at the
+// right edge of the design is then at the right edge of the screen, even if the screen is longer.
+rt::Point fromLandscapeDesign(rt::Point design) {
+    const rt::Point onScreen{design.x * Dim::fitScale, design.y};
+    return {onScreen.x / panelScale(), onScreen.y / panelScale()}; // the position in the panel, which has its own scale
+}
+
+// Does the same for a portrait screen. Its design is 650 units wide and 975 high.
+rt::Point fromPortraitDesign(rt::Point design) {
+    const rt::Point onScreen{design.x, design.y * Dim::fitScale};
+    return {onScreen.x / panelScale(), onScreen.y / panelScale()};
+}
 
 } // namespace
-
-void GamePanel::placeChild(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
 
 // Returns how many targets the level has. The panel has four counters for them, and hides the counters that it does not need.
 int GamePanel::countTargets() const {
@@ -77,25 +81,27 @@ void GamePanel::onResize() {
         placeCounters();
 }
 
-// Places the score (panelPoints), the remaining moves or seconds below it (panelMoves), and the picture of the cook.
+// Places the score, the remaining moves or seconds below it, and the picture of the cook.
 void GamePanel::placeScoreAndMoves() {
-    const double fit = Dim::fitScale;                         // 1 on a 3:2 screen, and greater on a longer screen
-    const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
-
+    // Choose the positions. `fit` is 1 on a 3:2 screen, and greater on a longer screen.
+    const double fit = Dim::fitScale;
+    rt::Point score, moves, cook;
     if (Dim::isPortrait()) {
         // On a longer screen, all three lie lower.
         const double topFit = std::max(fit, 1.0); // at least 1, because the jar with the score needs this space at the top
-        const double movesX = isBossMode_ ? 44 : 40, movesY = (isBossMode_ ? 132 : 112) + 23 * topFit;
-        placeChild("panelPoints", 15, 22 * topFit);
-        placeChild("panelMoves", movesX, movesY);
-        if (hasCookPicture) placeChild("cook", 430, 20 * fit);
+        score = {15, 22 * topFit};
+        moves = isBossMode_ ? rt::Point{44, 132 + 23 * topFit} : rt::Point{40, 112 + 23 * topFit};
+        cook = {430, 20 * fit};
     } else {
         // On a longer screen, the score and the moves lie farther to the right.
-        const double movesX = (isBossMode_ ? 24 : 18) + 25 * fit, movesY = isBossMode_ ? 155 : 135;
-        placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", movesX, movesY);
-        if (hasCookPicture) placeChild("cook", 28, 222);
+        score = {21 * fit, 22};
+        moves = isBossMode_ ? rt::Point{24 + 25 * fit, 155} : rt::Point{18 + 25 * fit, 135};
+        cook = {28, 222};
     }
+
+    placeChild("panelPoints", score);
+    placeChild("panelMoves", moves);
+    if (findChild("cook")) placeChild("cook", cook); // a boss level shows the boss instead
 }
 
 // Places the settings button in the lower right corner of the screen. The settings panel slides out when the player taps this
@@ -120,12 +126,10 @@ void GamePanel::placeSettingsButton() {
 // When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
     // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
-    // onLongSide() and onShortSide() adapt the positions to the size of the screen.
-    const double columnX = onLongSide(boosterColumnX), rowY = onLongSide(boosterRowY);
-    placeChild("boosterDeclineBtnLands", columnX, onShortSide(declineY));
-    placeChild("boosterAcceptBtnLands", columnX, onShortSide(acceptY));
-    placeChild("boosterDeclineBtnPortr", onShortSide(declineX), rowY);
-    placeChild("boosterAcceptBtnPortr", onShortSide(acceptX), rowY);
+    placeChild("boosterDeclineBtnLands", fromLandscapeDesign(declineLandscape));
+    placeChild("boosterAcceptBtnLands", fromLandscapeDesign(acceptLandscape));
+    placeChild("boosterDeclineBtnPortr", fromPortraitDesign(declinePortrait));
+    placeChild("boosterAcceptBtnPortr", fromPortraitDesign(acceptPortrait));
 
     // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
@@ -135,10 +139,7 @@ void GamePanel::placeBoosters() {
         getChild(name).setVisible(isBoosterSelected && isPortrait);
 
     // Place the bar with the booster buttons, and then the buttons on this bar.
-    if (isPortrait)
-        placeChild("panelBoosters", onShortSide(boosterMargin), onLongSide(boosterBarY));
-    else
-        placeChild("panelBoosters", columnX, onShortSide(boosterMargin));
+    placeChild("panelBoosters", isPortrait ? fromPortraitDesign(boostersPortrait) : fromLandscapeDesign(boostersLandscape));
     placeBoosterButtons();
 }
 
@@ -205,22 +206,21 @@ void GamePanel::placeBossCountersInOneRow() {
 // Called for a boss level on a landscape screen. Places the boss, the plate below him, and the counters of the level's targets on
 // this plate: two in each row.
 void GamePanel::placeBossCountersInTwoRows() {
-    // All these parts lie near the left edge of the screen. On a longer screen, they lie farther to the right.
+    // All these parts lie below the score. On a longer screen, the score and these parts lie farther to the right.
     const double left = 22 * Dim::fitScale;
-    placeChild("boss_stand", left + 72, 456);
-    vegetablesPanel_->setPosition(left - 8, 487); // the plate
+    const rt::Point boss{left + 72, 456}, plate{left - 8, 487};
+    placeChild("boss_stand", boss);
+    vegetablesPanel_->setPosition(plate.x, plate.y);
 
-    // Find the place of the first counter. If there is only one row, it lies lower.
+    // Place the counters. If there is only one row, it lies lower. If the last row has only one counter, this counter lies in the
+    // middle of the row.
     const int targetCount = vegetablesPanel_->countVeg; // only the first `targetCount` of the four counters are visible
-    const double firstX = left + 17;
-    const int firstY = targetCount > 2 ? 506 : 522;
-
-    // Place the counters. If the last row has only one counter, this counter lies in the middle of the row.
+    const rt::Point firstCounter{left + 17, targetCount > 2 ? 506.0 : 522.0};
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
         const bool isAloneInRow = column == 0 && i == targetCount - 1;
         const double offset = isAloneInRow ? bossCounterDistanceLandscape / 2 : column * bossCounterDistanceLandscape;
-        placeChild(counterName(i), firstX + offset, firstY + row * bossCounterRowHeight);
+        placeChild(counterName(i), firstCounter.x + offset, firstCounter.y + row * bossCounterRowHeight);
     }
 }
 

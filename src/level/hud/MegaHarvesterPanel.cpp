@@ -22,24 +22,26 @@ constexpr double millisecondsOnScreen = 1500;
 constexpr double startDistanceBelowScreen = 100, fallDepth = 700;
 } // namespace
 
-void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
-
-// Shows the panel that announces the bonus round. Called when the player has met the targets of the level.
+// Shows the panel that announces the bonus round, or lets it wait until another dialog has closed. Called when the player has met
+// the targets of the level, and again when the panel has waited and can appear now.
 void MegaHarvesterPanel::show() {
-    if (Display::isMap() || onScreen()) return; // the player has left the level, or the panel is already visible
+    const bool hasLeftLevel = Display::isMap();
+    const bool hasAlreadyAppeared = onScreen() || isClosingOrClosed();
+    if (hasLeftLevel || hasAlreadyAppeared) return;
 
-    const bool isClosed = !prepareToShow(); // also writes the panel's texts
-    if (isClosed) return;
+    prepareToShow(); // the first time, calls fillLayout()
     Log::add("Show", className());
+    const bool canAppearNow = enterQueue(QueuePlace::Last); // false if another dialog is open
+    if (canAppearNow) slideIn();
+}
 
-    // When the level ends, destroy the panel.
-    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
+// Prepares the panel before it appears.
+void MegaHarvesterPanel::fillLayout() {
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // when the level ends, destroys the panel
+    setTextOf("tfHeroMode", LangManager::get("hero_mode"));
+}
 
-    // If another dialog is open, wait until it has closed. This function is then called again.
-    const bool mustWait = !enterQueue(QueuePlace::Last);
-    if (mustWait) return;
-
-    // Let the panel slide in.
+void MegaHarvesterPanel::slideIn() {
     PanelOnScreen = true; // other classes read this flag; for example, the back key now does nothing
     appear();
     setTouchable(true);

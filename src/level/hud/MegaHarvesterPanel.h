@@ -20,6 +20,9 @@ protected:
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void setStartDefaultPosAndTween() override;
+
+private:
+    void slideIn();
 };
 
 } // namespace hollyfen
