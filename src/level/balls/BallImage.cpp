@@ -87,6 +87,15 @@ std::shared_ptr<rt::FrameClip> makeIdleClip(int type, int subtype) {
     return nullptr;
 }
 
+// Stops the image if it is a running animation.
+void stopIfPlaying(const std::shared_ptr<rt::DisplayObject>& image) {
+    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(image);
+    if (!clip || !clip->playing()) return;
+    clip->off(rt::FrameClip::COMPLETE);
+    clip->pause();
+    rt::clock().remove(*clip);
+}
+
 } // namespace
 
 // Returns the name of the piece's texture.
@@ -160,30 +169,29 @@ void BallImage::centreInCell(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    // This function is only called for the animations "hint" and "boring", which have no images. So the piece keeps its picture,
-    // and only `animationType` changes.
+    // This function is only called for the animation "boring", which has no images. So the piece keeps its picture, and only
+    // `animationType` changes.
     animationType = animation;
 }
 
-// Called when a movement of the piece ends, and before a new one begins. Shows the idle image: the piece as it looks while it
-// lies still.
+// Called when an animation of the piece ends, and before a new one begins. Shows the piece as it looks while it lies still.
 void BallImage::stopMcCurrent() {
-    // Stop the current image if it is a running animation.
-    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
-    if (clip && clip->playing()) {
-        clip->off(rt::FrameClip::COMPLETE);
-        clip->pause();
-        rt::clock().remove(*clip);
-    }
+    const std::shared_ptr<rt::DisplayObject> oldImage = mcCurrent_;
+    stopIfPlaying(oldImage);
 
-    // Remove the current image, unless it is the idle image itself. Then show the idle image.
-    if (mcCurrent_ != idleImage_) mcCurrent_->removeFromParent();
-    if (idleImage_) {
-        addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
-        idleImage_->setVisible(true);
-    }
-    mcCurrent_ = idleImage_;
+    // A bug has a second image while it flies or moves its wings. Remove this image.
+    const bool isBugMoving = oldImage != idleImage_;
+    if (isBugMoving) oldImage->removeFromParent();
+
+    showIdleImage();
     animationType = ANIMATION_IDLE;
+}
+
+void BallImage::showIdleImage() {
+    mcCurrent_ = idleImage_;
+    if (!idleImage_) return; // there is no image for this kind of piece
+    addAt(idleImage_, 0);    // behind the flame of a cherry bomb
+    idleImage_->setVisible(true);
 }
 
 void BallImage::stopAnimation() {

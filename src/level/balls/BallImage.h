@@ -44,6 +44,7 @@ private:
     std::shared_ptr<rt::DisplayObject> makeIdleImage();
     void centreInCell(rt::DisplayObject& element) const;
     void stopMcCurrent();
+    void showIdleImage();
     void showCrack(int type, int subtype, int state);
     void showBugClip(std::vector<rt::TexturePtr> frames, ClipPlayback playback);
     void onTransformBugComplete();

@@ -171,16 +171,21 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// Called when the piece is removed. The turn only continues when every moving piece has reported the end of its move. So if this
-// piece was still moving, reports the end of its move.
-void BaseBall::reportInterruptedMove() {
-    const std::optional<BubbleAction> move = std::exchange(currentMovement_, std::nullopt); // forgets the move
-    BubbleField* const field = BubbleField::getInstance();
-    const bool hasLevelEnded = !field || field->weakRef() != field_; // then no turn is waiting for this piece
-    if (!move || hasLevelEnded) return;
+BubbleField* BaseBall::ownField() const {
+    BubbleField* const runningField = BubbleField::getInstance(); // null if no level is running
+    const bool isOwn = runningField && runningField->weakRef() == field_;
+    return isOwn ? runningField : nullptr;
+}
 
-    const BallPtr noPiece; // no piece arrives in the cell
-    BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");
+// Called when the piece is removed. The turn waits until all moving pieces have arrived in their cells. If this piece was still
+// on its way, tells the turn not to wait for it any longer.
+void BaseBall::reportInterruptedMove() {
+    const std::optional<BubbleAction> move = std::exchange(currentMovement_, std::nullopt); // empty if the piece was not moving
+    BubbleField* const field = ownField();                                                  // null if the level has ended
+    if (!move || !field) return;
+
+    const BallPtr arrivedPiece = nullptr; // the move has ended, but no piece has arrived
+    BubbleActionCompleteEvent report(field_, *pos_, arrivedPiece, *move, "freed on the way");
 
     // Send the report a moment later, when the field has finished removing this piece. The report can continue the turn.
     rt::timers().afterMilliseconds(0, field, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });

@@ -157,6 +157,7 @@ private:
     void becomeChrysalisOrButterfly();
     void drawTimerBomb();
     void becomeSuperVegetable(bool needsNewImage);
+    BubbleField* ownField() const; // the field in which the piece was created; null: the level has ended
     void reportInterruptedMove();
     // BaseBall_effects.cpp
     void addShadow();
@@ -169,6 +170,7 @@ private:
     void cleanAura();
     void changeExtraValue(int& storedValue, int newValue);
     void updateExtraValueView();
+    void createShakeAnimation();
     void animateExtraValueGrow();
     // BaseBall_collect.cpp
     void finalizeBaseBallCollect();

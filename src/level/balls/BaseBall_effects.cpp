@@ -161,17 +161,19 @@ void BaseBall::hideHint() {
 void BaseBall::shake() {
     if (!currentImage) return;
 
-    // Create the animation. It can be used again, until the piece gets a new image.
-    const bool canReuseAnimation = shakeAnimation_ && shakeAnimation_->item() == currentImage;
-    if (!canReuseAnimation) {
-        shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
-        shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
-            if (currentImage) currentImage->stopAnimation(); // showHint() can shake the piece again
-        });
-    }
+    // The animation shakes the piece's image. So if the piece has a new image, it also needs a new animation.
+    const bool hasNewImage = !shakeAnimation_ || shakeAnimation_->item() != currentImage;
+    if (hasNewImage) createShakeAnimation();
 
     shakeAnimation_->start();
-    currentImage->startAnimation(BallImage::ANIMATION_HINT); // until the shake ends, showHint() cannot start another one
+    currentImage->animationType = BallImage::ANIMATION_HINT; // "hint" means that the image is shaking now
+}
+
+void BaseBall::createShakeAnimation() {
+    shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
+    shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
+        if (currentImage) currentImage->stopAnimation(); // `animationType` is ANIMATION_IDLE again
+    });
 }
 
 void BaseBall::stopShaking() {

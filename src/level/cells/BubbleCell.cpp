@@ -39,6 +39,11 @@ constexpr int turnDelayAfterSnowMelt = 100; // milliseconds from the call of mel
 constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGRADE_MUSHROOM_V2, MSound::UPGRADE_MUSHROOM_V3,
                                           MSound::MUSHROOM_INFECTION};
 
+// Clearer names for the sounds and the quest event of other overlays that are hit.
+constexpr const char *flowerSound = MSound::UPGRADE_STONE, *cloudSound = MSound::UPDATE_CLOUD,
+                     *leavesSound = MSound::UPGRADE_LEAVES, *frogSound = MSound::SWAMP_REMOVE;
+constexpr const char* questEventOfFrog = QuestEvent::DESTROY_REEDS; // removed swamp counts for the same quests
+
 // The image that flies to the counter of a level target when an overlay or glass has been cleared.
 struct CollectedItemImage {
     int itemCode;
@@ -220,21 +225,22 @@ void BubbleCell::upgradeCellType() {
 // Called when a flower, a cloud, leaves, a frog or a mushroom was hit, before it changes. Plays the sound of the hit. If the
 // obstacle now disappears, also counts it for the level's targets or the player's quests.
 void BubbleCell::playOverlayHit(bool disappears) {
+    const bool isFrog = isSwampGenerator();
     if (isFlower()) {
         raiseDust();
         if (disappears)
             collectFlower();
         else
-            SoundManager::addPostSound(MSound::UPGRADE_STONE);
+            SoundManager::addPostSound(flowerSound);
     } else if (isCloud()) {
         playCloudChange(overlay_);
-        SoundManager::addPostSound(MSound::UPDATE_CLOUD);
+        SoundManager::addPostSound(cloudSound);
     } else if (isLeaves()) {
-        SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
+        SoundManager::addPostSound(leavesSound);
         if (disappears) QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
-    } else if (isSwampGenerator()) { // a frog, which always disappears
-        SoundManager::addPostSound(MSound::SWAMP_REMOVE);
-        QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
+    } else if (isFrog) { // it always disappears
+        SoundManager::addPostSound(frogSound);
+        QuestManager::instance().QueueTrackProgress(questEventOfFrog, 1);
     } else if (isMushroom()) { // it grows, and each stage has its own sound
         SoundManager::addPostSound(mushroomSounds[overlay_ - CellType::MUSHROOM_1]);
     }

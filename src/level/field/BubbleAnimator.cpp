@@ -142,8 +142,11 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
     field().getCellByPosition(*action->from).setBall(nullptr); // onComplete() assigns the piece to its new cell
 }
 
+// Called when an action of this piece starts. From now on, the turn waits until the end of the action is reported.
+void waitForPiece(const BaseBall& piece, const BubbleActionPtr& action) { registerAction(action, *piece.pos()); }
+
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
-    registerAction(action, *piece->pos());
+    waitForPiece(*piece, action);
     animator().anyPieceMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
@@ -266,28 +269,23 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
-// A piece that a match changes, for example into a bomb, damages the obstacles beside it, like the collected pieces of the match.
-void damageCellsNearby(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
-    const bool isCaterpillar = piece.isWorm() && !piece.isWormChrysalis();
-    if (isCaterpillar) damageGlass(cell, piece); // now, because a match does not collect it, but turns it into a chrysalis
-    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (!isCausedByMatch) return;
-    Log::i("Add to stack blocked around :", action.toString());
-    addCellsToDamageAround(cell);
-}
-
 // Changes either the overlay of a cell (for example, adds swamp) or its piece (for example, turns a tomato into a bomb).
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
+    waitForPiece(*piece, record); // the turn continues when the change has ended
 
-    // From now on, the turn waits until the end of the change is reported.
-    registerAction(record, *piece->pos());
+    // A match turns a worm into a chrysalis. This also damages the glass under the worm.
+    const bool isWorm = piece->isWorm() && !piece->isWormChrysalis();
+    if (isWorm) damageGlass(cell, *piece);
 
     // If a match causes the change, it also damages the obstacles beside the piece.
-    damageCellsNearby(action, cell, *piece);
+    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (isCausedByMatch) {
+        Log::i("Add to stack blocked around :", action.toString());
+        addCellsToDamageAround(cell);
+    }
 
-    // Each action changes either the overlay or the piece. Both functions make sure that the end of the change is reported.
     if (action.changesOverlay())
         changeOverlay(action, cell, piece);
     else if (action.changesPiece())

@@ -249,6 +249,7 @@ private:
     CellGround* groundViewOf(const BubbleCell& cell) const;
     void drawCellGroundView(BubbleCell& cell);
     void animateChangeGround(CellGround& view, BubbleCell& cell);
+    void onCracksShown(CellGround& view, BubbleCell& cell);
     void drawCellContentView(BubbleCell& cell, OverlayDepth depth);
     void drawCellSnowView(BubbleCell& cell);
 

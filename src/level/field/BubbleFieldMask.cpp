@@ -69,10 +69,21 @@ rt::TexturePtr cropTexture(const rt::TexturePtr& texture, double left, double to
     return rt::Texture::region(texture, rest, untrimmedRest);
 }
 
-// Cuts strips off the edges of a board of the wooden frame. The widths are in pixels of the field.
-rt::TexturePtr cutEdgesOff(const rt::TexturePtr& board, double left, double top, double right, double bottom) {
+// A board of the wooden frame lies under a cell and is larger than the cell. Returns the width of its edge: how far the board
+// extends beyond the cell on each side, in pixels of the field.
+double edgeWidthOf(const rt::Texture& board) { return (board.width() * woodenFrameScale - cellSize) / 2; }
+
+// Widths of the edges that are visible on the four sides of a board, in pixels of the field.
+struct VisibleEdges {
+    double left, top, right, bottom;
+};
+
+// Cuts off everything that lies beyond the visible edges.
+rt::TexturePtr cropBoard(const rt::TexturePtr& board, const VisibleEdges& visible) {
+    const double edge = edgeWidthOf(*board);
     constexpr double texturePixels = 1 / woodenFrameScale; // number of texture pixels in one pixel of the field
-    return cropTexture(board, left * texturePixels, top * texturePixels, right * texturePixels, bottom * texturePixels);
+    return cropTexture(board, (edge - visible.left) * texturePixels, (edge - visible.top) * texturePixels,
+                       (edge - visible.right) * texturePixels, (edge - visible.bottom) * texturePixels);
 }
 
 double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
@@ -192,18 +203,17 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 // Puts a wooden board under a cell. The board is larger than the cell, so its edges are visible around the cell. Together, the
 // edges of all boards form a frame around the field.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
-    // All lengths in this function are in pixels of the field.
-    const double boardSize = board->width() * woodenFrameScale;
-    const double edge = (boardSize - cellSize) / 2; // how far the board extends beyond the cell on each side
+    // The edge must not be visible on the sides where the cell has a neighbour.
+    const double edge = edgeWidthOf(*board);
+    const VisibleEdges visible{.left = isOpen(row, column - 1) ? 0 : edge,
+                               .top = isOpen(row - 1, column) ? 0 : edge,
+                               .right = isOpen(row, column + 1) ? 0 : edge,
+                               .bottom = isOpen(row + 1, column) ? 0 : edge};
 
-    // The edge must only be visible on the sides that have no neighbouring cell. Cut it off on the other sides.
-    const double left = isOpen(row, column - 1) ? 0 : edge, right = isOpen(row, column + 1) ? 0 : edge;
-    const double top = isOpen(row - 1, column) ? 0 : edge, bottom = isOpen(row + 1, column) ? 0 : edge;
-    const rt::TexturePtr cutBoard = cutEdgesOff(board, edge - left, edge - top, edge - right, edge - bottom);
-
-    // Add the rest of the board to the frame. (x, y) is its upper left corner.
-    const double x = margin + cellSize * column - left, y = margin + cellSize * row - top;
-    woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
+    // Add the visible part of the board to the frame. (x, y) is the upper left corner of this part.
+    const double cellX = margin + cellSize * column, cellY = margin + cellSize * row;
+    const double x = cellX - visible.left, y = cellY - visible.top;
+    woodenFrame.items.push_back({cropBoard(board, visible), {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 
 // Draws the frame of the bonus round (MegaHarvest). It consists of copies of one texture, which lie side by side along all four

@@ -30,8 +30,6 @@ namespace {
 // The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
 // cells.
 constexpr int handBoosterRefillDelay = 350;
-constexpr int maxLocustScanSteps = 63;
-constexpr double scanStepInPixels = BubbleCell::CELL_SIZE / 2.0;
 
 // Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
 // still remove more swamp or webs than the field contains, so the animal must create more.
@@ -96,6 +94,25 @@ bool isBoosterForbidden(int booster, const BubbleCell& cell) {
 // While the tutorial is on the screen, a booster can be used only on the pieces that the tutorial points at.
 bool isForbiddenByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
+}
+
+// Returns the points of the screen at which a cell for the locust is searched: from `start` to the right edge of the screen, and
+// then in the lines below.
+std::vector<rt::Point> pointsToSearch(rt::Point start) {
+    constexpr int maxSteps = 63;
+    constexpr double stepInPixels = BubbleCell::CELL_SIZE / 2.0;
+    std::vector<rt::Point> points;
+    rt::Point next = start;
+    for (int step = 0; step < maxSteps && next.y <= rt::stage().pixelHeight(); ++step) {
+        const bool isLineComplete = next.x > rt::stage().pixelWidth();
+        if (isLineComplete) {
+            next = {0, next.y + stepInPixels}; // the start of the next line
+        } else {
+            points.push_back(next);
+            next.x += stepInPixels;
+        }
+    }
+    return points;
 }
 
 void clearLeaves(BubbleCell& cell) {
@@ -336,21 +353,13 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
 // the screen. If the field has a hole there, returns one of the next cells instead.
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
-
-    // If there is a hole, search to the right, and then in the lines below, until there is a cell. Give up at the bottom of the
-    // screen, or after a fixed number of steps.
-    BubbleCell* found = nullptr;
-    for (int i = 0; i < maxLocustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
-        const bool isBeyondRightEdge = stagePoint.x > rt::stage().pixelWidth();
-        if (isBeyondRightEdge) {
-            stagePoint = {0, stagePoint.y + scanStepInPixels};
-            continue;
-        }
-        found = getCellByCoords(stagePoint);
-        if (found && !found->isClosed()) break;
-        stagePoint.x += scanStepInPixels;
+    BubbleCell* cell = nullptr;
+    for (const rt::Point& point : pointsToSearch(stagePoint)) {
+        cell = getCellByCoords(point);
+        const bool isHole = !cell || cell->isClosed();
+        if (!isHole) break;
     }
-    return found; // null or a hole if the search has failed; then the cursor does not move
+    return cell; // if there are only holes, the cursor stays where it is
 }
 
 } // namespace hollyfen

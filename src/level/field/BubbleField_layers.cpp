@@ -148,20 +148,23 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
 // Called when the glass on this cell has got more cracks, for example because of a match. Fades in the new cracks. If the glass
 // is now full of cracks, it breaks afterwards. `view` is the picture of the glass.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    // No pieces fall during this animation. If the glass breaks at the end, the level must not end before that, because the
-    // player may need the broken glass to win.
-    BubbleAnimator::setPaused(true);
-    if (cell.isGlassFull()) addPendingWork(view);
+    BubbleAnimator::setPaused(true); // no pieces fall while the cracks appear
 
-    // Fade in the cracks.
-    view.changeType(cell.getGroundType());
+    // If the glass will break, the level must not end before that, because the player may need the broken glass to win.
+    const bool willBreak = cell.isGlassFull();
+    if (willBreak) addPendingWork(view);
+
+    view.changeType(cell.getGroundType()); // the picture now has the new cracks
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
-        if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);                         // does nothing if `view` was not added above
-        BubbleAnimator::setPaused(false);                // pieces can fall again
-    });
+    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] { onCracksShown(view, cell); });
+}
+
+// Called when the new cracks in the glass have appeared. If the glass is full of cracks, it now breaks.
+void BubbleField::onCracksShown(CellGround& view, BubbleCell& cell) {
+    if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
+    removePendingWork(view);                         // the level no longer waits for this glass
+    BubbleAnimator::setPaused(false);                // pieces can fall again, even if other glass is still cracking
 }
 
 // Called when the overlay of a cell may have changed. An overlay covers the cell, for example leaves or a cloud. Replaces the

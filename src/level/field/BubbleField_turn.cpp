@@ -51,6 +51,26 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
     if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
+// Returns true if the piece is a box, or a storage such as a basket.
+bool isStorageOrBox(const BaseBall& piece) {
+    return dynamic_cast<const StorageBallPart*>(&piece) || dynamic_cast<const BoxBall*>(&piece);
+}
+
+// Called when the piece at `position` is collected. `neighbour` lies beside it and contains a storage or a box. A storage
+// collects the piece, and a box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
+void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& match, BubblePosition position,
+                          std::set<const StorageBall*>& fedStorages) {
+    // A booster does not crack the boxes beside the pieces that it hits. The storages collect these pieces a little later, one by
+    // one.
+    const bool isHitByBooster = match.isStrongTriggered;
+    if (isHitByBooster) return;
+
+    if (const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour.ball()))
+        letStorageCollectPiece(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+    else if (const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour.ball()); box && !neighbour.isFrozen())
+        box->addCrack();
+}
+
 // Extra value lets a piece count as several pieces. Only targets of the level gain extra value.
 bool canGainExtraValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
     const bool isPartOfMatch = field.checkInCombination(match, cell.x, cell.y);
@@ -176,25 +196,17 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 // Called when pieces are collected by a match, a booster or a timer bomb. `match` contains these pieces in all three cases. Lets
 // the pieces beside them react.
 void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
-    const bool isHitByBooster = match.isStrongTriggered;
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
     std::set<const StorageBall*> fedStorages; // needed because most storages collect only one piece of a match
     bool anyExtraValue = false;
+    std::set<const StorageBall*> fedStorages; // most storages collect only one piece of the match
 
     // Go through all neighbours of all collected pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            // Each of these two pointers is null if the neighbour is another kind of piece.
-            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
-            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
-            if (storagePart) {
-                // A storage, such as a basket, collects the piece. After a booster, it does this when the piece disappears.
-                if (!isHitByBooster)
-                    letStorageCollectPiece(storagePart->storageBall.get(), match.ballType, position, fedStorages);
-            } else if (box) {
-                // A box gets a crack. Boosters do not damage boxes beside them.
-                if (!isHitByBooster && !neighbour->isFrozen()) box->addCrack();
+            if (isStorageOrBox(*neighbour->ball())) {
+                letStorageOrBoxReact(*neighbour, match, position, fedStorages); // for example, a basket collects the piece
             } else if (canGainExtraValue(*this, *neighbour, match)) {
                 // Any other piece that the player needs gains extra value. It will count as several pieces.
                 raiseExtraValue(*neighbour, addedValue);

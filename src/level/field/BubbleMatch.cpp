@@ -31,6 +31,7 @@ using Combinations = std::vector<BubbleCombination>;
 using Balls = BubbleMatch::Balls;
 
 BubbleCell& cellAt(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
+bool hasMatch(const CellGrid& cells) { return BubbleSuggest::hasCombinations(cells); }
 
 BubbleActionPtr makeCollectAction(BubblePosition from) {
     auto action = std::make_shared<BubbleActionCollectVO>();
@@ -269,6 +270,10 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
     return matches;
 }
 
+// Returns how many of the new matches count for the praise. All matches of the player's own move count. If falling pieces make
+// several matches at the same time, these count only as one.
+int countForPraise(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
+
 void praiseCascade(int cascadeStep) {
     PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
     FloatingWordsLayer::playComboSounds(cascadeStep);
@@ -299,12 +304,10 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
 
-    // Praise the player. The praise depends on the cascade step: how often pieces have matched in this turn.
+    // Praise the player if there were many matches in this turn. Then count the new matches for the next praise.
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
-
-    // Count the new matches. If falling pieces make several matches at the same time, they count only as one.
     const bool isPlayersMove = !triggerBalls.empty();
-    BubbleMatch::advanceCascade(isPlayersMove ? std::max(1, collectedCount) : 1);
+    BubbleMatch::advanceCascade(countForPraise(collectedCount, isPlayersMove));
 
     // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
     affectPiecesBesideBombOrBooster(combinations);
@@ -312,19 +315,18 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 
 } // namespace
 
-// Collects all matches on the field. Returns false if there is nothing to collect. `triggerBalls`: the two pieces that the player
-// has just swapped, or the pieces that a booster has hit; empty if pieces have fallen.
+// Collects all matches on the field. Returns false if there is nothing to collect.
+// - collectMode: false to collect nothing, and only find out whether there is a match
+// - triggerBalls: the two pieces that the player has swapped, or the pieces that a booster has hit; empty if pieces have fallen.
+//   If a match creates a bomb, the bomb appears at one of these pieces, if possible.
+// - strongTrigger: true if a booster has hit `triggerBalls`, so that they are collected even if they do not match
 bool BubbleMatch::searchForMatches(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
+    if (!collectMode) return hasMatch(cells);
 
-    // The caller may only want to know whether there is a match.
-    if (!collectMode) return BubbleSuggest::hasCombinations(cells);
-
-    // If a booster has hit `triggerBalls`, collect these pieces even if they do not match.
     Combinations combinations;
-    const bool isHitByBooster = strongTrigger;
-    if (isHitByBooster) combinations.push_back(combinationHitByBooster(triggerBalls));
+    if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
 
     // Also collect the matches. But if there are timer bombs, let them explode first. The matches are then collected in a later
     // step of the turn.
