@@ -220,14 +220,27 @@ void BubbleMain::raiseLimitWithAmulets() {
     }
 }
 
+// Prepares what limits the player: the number of moves or, in a timed level, the countdown.
 void BubbleMain::initMoveOrTimeLimit() {
     raiseLimitWithAmulets();
-    if (gameState->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gameState->maxMoves);
-    const int secondsBetweenTicks = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
-    constexpr int endlessly = 0;
+    if (gameState->type == Game::ON_TIME)
+        prepareCountdown();
+    else
+        Display::dispEvent(GuiEvent::UPDATE_MOVES, gameState->maxMoves); // shows the number of moves
+}
+
+// Creates the countdown of a timed level, which calls tick() again and again. It does not run yet: startCountdown() starts it
+// when the level has appeared on the screen.
+void BubbleMain::prepareCountdown() {
+    // Usually, each second of the countdown takes one second. If the player has chosen the booster "freeze", it takes two.
+    const bool isSlow = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE);
+    const int secondsBetweenTicks = isSlow ? slowTickSeconds : tickSeconds;
+
+    constexpr int repeatForever = 0;
     timerCountdown_ = std::make_shared<rt::DelayedCall>(
-        secondsBetweenTicks, this, [this] { tick(); }, endlessly);
-    gameState->setTimeLeft(gameState->timeLimit);
+        secondsBetweenTicks, this, [this] { tick(); }, repeatForever);
+
+    gameState->setTimeLeft(gameState->timeLimit); // also shows the time on the screen
 }
 
 // Uses the amulet of destruction now or, if the level has a tutorial, after the tutorial. The amulet changes a piece, which the
@@ -267,7 +280,7 @@ void BubbleMain::hideLoadingPanel() {
 
 // Called when a new level has slid into the screen. Lets the player begin, and shows the level's first message.
 void BubbleMain::showGameTypeMessage() {
-    letPlayerBegin(); // must come before the tutorial starts
+    letPlayerBegin();
 
     // Show the extra moves that a friend has sent. If there are none, start the tutorial or show the time limit.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
@@ -277,9 +290,9 @@ void BubbleMain::showGameTypeMessage() {
     else
         startTutorialOrShowTimeLimit();
 
-    // The player can own an amulet that turns a vegetable into a super vegetable. If it was saved for the time after the
-    // tutorial, but no tutorial has started, use it now.
-    useAmuletUnlessTutorialIsRunning();
+    // The player can own an amulet that turns a vegetable into a super vegetable. It must not do this during the tutorial.
+    const bool isTutorialRunning = HelperHF::onScreenSessionHelper;
+    if (!isTutorialRunning) useWaitingAmulet(); // does nothing if the amulet was already used
 
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG); // at present, nothing listens to this event
 }
@@ -293,11 +306,9 @@ void BubbleMain::letPlayerBegin() {
     letPlayerMove();
 }
 
-// The amulet of destruction must not change a piece that the tutorial explains. So it waits for the end of the tutorial. If no
-// tutorial has started, uses the amulet now.
-void BubbleMain::useAmuletUnlessTutorialIsRunning() {
-    const bool isTutorialRunning = HelperHF::onScreenSessionHelper;
-    if (!amuletWaitsForTutorial_ || isTutorialRunning) return;
+// Uses the amulet of destruction now if it is still waiting for the end of the tutorial.
+void BubbleMain::useWaitingAmulet() {
+    if (!amuletWaitsForTutorial_) return;
     stopAwaitingTutorial();
     useAmuletOfDestruction();
 }

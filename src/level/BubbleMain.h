@@ -111,8 +111,9 @@ private:
     void closeLevel();
     void raiseLimitWithAmulets();
     void initMoveOrTimeLimit();
+    void prepareCountdown();
     void useAmuletOfDestructionAfterTutorial();
-    void useAmuletUnlessTutorialIsRunning();
+    void useWaitingAmulet();
     void stopAwaitingTutorial();
     void letPlayerBegin();
     void letPlayerMove(); // if no move is possible, shuffles the pieces first
@@ -140,6 +141,7 @@ private:
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
+    void winOrLose(int code);
     void endLevelOrContinue();
     void finishWonLevel();
     void startNextTurn();

@@ -111,15 +111,22 @@ void BubbleMain::startNextTurn() {
     if (!isBonusRound) letPlayerMove();
 }
 
-// Called when the level is won or lost. `code`: why the level ends, for example END_GAME_LOSE_MOVE if no moves are left.
+// Ends the level. `code`: why it ends, for example END_GAME_LOSE_MOVE if no moves are left. With `Ending::ResultsOfWin`, this
+// function only shows the results of a won level.
 void BubbleMain::endGame(int code, Ending ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // Only show the results of a win. Check this first, because after a celebration, the level has already ended.
-    if (ending == Ending::ResultsOfWin) return showResultsOfWin();
-    if (field_->isGameFinished()) return; // the level has already ended
+    const bool hasAlreadyEnded = field_->isGameFinished();
+    if (ending == Ending::ResultsOfWin)
+        showResultsOfWin();
+    else if (!hasAlreadyEnded)
+        winOrLose(code);
+}
 
+// Finds out whether the player has won or lost, and ends the level. `code`: why it ends, for example END_GAME_LOSE_MOVE if no
+// moves are left.
+void BubbleMain::winOrLose(int code) {
     // The level is won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if they have already
     // collected everything.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;

@@ -76,25 +76,36 @@ rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::
             positionOnShortSide(screen.heightInInterfaceUnits, middle.y, scale)};
 }
 
+// Returns how much of the screen's short side the field fills. Usually, it fills the whole side, and the result is 1. If the
+// screen is nearly square, the field is smaller, so that the score and the boosters fit beside it. On a 4:3 screen, the result is
+// 0.89.
+double filledShareOfShortSide(const LevelLayout::Screen& screen) { return std::min(1.0, screen.fitScale); }
+
+// Returns the position of the level (BubbleMain), in interface units. The field is a part of the level, and lies at (FIELD_X,
+// FIELD_Y) in it.
+rt::Point positionOfLevel(const LevelLayout::Screen& screen, const LevelLayout::Level& level, double scale) {
+    const rt::Point field = positionOfField(screen, level, scale);
+    return {field.x - BubbleMain::FIELD_X * scale, field.y - BubbleMain::FIELD_Y * scale};
+}
+
 } // namespace
 
-// Called when a level appears or the size of the screen changes. Calculates how large the field is shown, and where.
+// Called when a level appears or the size of the screen changes. Calculates how large the level is shown, and where.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
-    // The field fills the short side of the screen. But if the screen is nearly square, the field is smaller, so that the score
-    // and the boosters fit beside it. For example, it fills 89 % of the short side on a 4:3 screen.
+    LevelLayout result;
+
+    // Let the field fill the short side of the screen, or a part of it if the screen is nearly square.
     const double shortSide = screen.hasPortraitFormat ? screen.widthInInterfaceUnits : screen.heightInInterfaceUnits;
     const double fieldSide = screen.hasPortraitFormat ? level.fieldWidth : level.fieldHeight;
-    const double filledShare = std::min(1.0, screen.fitScale); // `fitScale` is below 1 on such a screen
-
-    LevelLayout result;
+    const double filledShare = filledShareOfShortSide(screen);
     result.fieldScale = shortSide / fieldSide * filledShare;
-    result.panelScale = shortSide / panelSide * filledShare; // the panel around the field, with the score and the boosters
 
-    // Calculate the position. The field is a part of a larger sprite, in which it lies at (FIELD_X, FIELD_Y). The result is the
-    // position of this sprite.
-    const rt::Point field = positionOfField(screen, level, result.fieldScale);
-    result.x = field.x - BubbleMain::FIELD_X * result.fieldScale;
-    result.y = field.y - BubbleMain::FIELD_Y * result.fieldScale;
+    // The panel around the field shows the score and the boosters. It fills the same part of the short side.
+    result.panelScale = shortSide / panelSide * filledShare;
+
+    const rt::Point position = positionOfLevel(screen, level, result.fieldScale);
+    result.x = position.x;
+    result.y = position.y;
     return result;
 }
 

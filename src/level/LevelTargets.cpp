@@ -81,6 +81,19 @@ void trackPieceForWonLevelQuests(int type, int amount) {
     if (rule->anyFlaskEvent) quests().queueTrackProgressWinLevel(rule->anyFlaskEvent, amount);
 }
 
+// Counts a collected piece for the player's quests. `type`: code of the level target for which it also counts.
+void trackTargetForQuests(const BaseBall& piece, int type, int amount) {
+    LevelTargets::trackCollectedPieceForQuests(piece, type, amount); // for quests that count every piece, even in a lost level
+    const bool isBonusRound = MegaHarvest::isActive();               // in this round, the game itself creates and collects pieces
+    if (!isBonusRound) trackPieceForWonLevelQuests(type, amount);
+}
+
+// Returns true if the piece is an opened box. A box counts for the level's target as soon as it opens, before it is collected.
+bool wasCountedForTarget(const BaseBall& piece) {
+    const auto* const box = dynamic_cast<const BoxBall*>(&piece);
+    return box && box->wasActivated();
+}
+
 } // namespace
 
 // Returns the code of the target for which the piece counts. For example, bugs on all kinds of vegetables have the same target.
@@ -239,18 +252,10 @@ void LevelTargets::addBrokenFlask(BaseBall& shards) {
 // Called when a collected piece has arrived at its counter. Counts the piece for the target of the level, and for the player's
 // quests. `type`: code of the target.
 void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
-    const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates and collects pieces
-    const int amount = 1 + piece.extraValueTotal();    // a piece with an extra value counts as several pieces
-
-    // Count the piece for the target. But skip an opened box, because it was already counted when it opened.
-    const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    const bool isOpenedBox = box && box->wasActivated();
-    if (!isOpenedBox) addCollectedCount(getQuestBallKey(type), amount);
+    const int amount = 1 + piece.extraValueTotal(); // a piece with an extra value counts as several pieces
+    if (!wasCountedForTarget(piece)) addCollectedCount(getQuestBallKey(type), amount);
     unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
-
-    // Count the piece for the quests, also if it is an opened box.
-    trackCollectedPieceForQuests(piece, type, amount);            // for quests that count every piece, even in a lost level
-    if (!isBonusRound) trackPieceForWonLevelQuests(type, amount); // for quests that only count won levels
+    trackTargetForQuests(piece, type, amount);
 }
 
 void LevelTargets::trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount) {

@@ -57,6 +57,12 @@ void explainAcceptButton(const BoosterLesson& lesson) {
     HelperHF::addHintToAcceptBoosterBtn();
 }
 
+// Chooses the booster's cell, as if the player had tapped it. Only has an effect while the tutorial is visible.
+void chooseCellForPlayer(BubbleCell& cell) {
+    const bool isTutorialVisible = HelperHF::onScreen;
+    if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(cell);
+}
+
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
@@ -181,18 +187,15 @@ void BoosterCursor::helpDuringLesson() {
     const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
-    // The first time, explain the button that uses the booster.
-    const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) {
+    if (!lesson->wasShown) {
+        // The first time, choose the cell for the player. Then they only have to press the button that uses the booster.
         explainAcceptButton(*lesson);
         lesson->markAsShown();
+        chooseCellForPlayer(*chosenCell_);
+    } else if (!lesson->hasSeveralTargets) {
+        // Later, only do this if the lesson has a single target. If it has several, the player chooses one of them.
+        chooseCellForPlayer(*chosenCell_);
     }
-
-    // Choose the cell for the player, so that they only have to press this button. But if the lesson has several suitable cells,
-    // the player has to choose one of them the next time.
-    const bool choosesForPlayer = isFirstTime || !lesson->hasSeveralTargets;
-    const bool isTutorialVisible = HelperHF::onScreen;
-    if (choosesForPlayer && isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 // A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves

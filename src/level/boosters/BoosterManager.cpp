@@ -64,6 +64,7 @@ private:
     void highlightCells();
     void onTouch(rt::TouchEvent& event);
     bool chooseCell(BubbleCell& cell);
+    bool canHandUse(BubbleCell& cell) const;
     void buyIfNeededAndUse(std::function<void()> use);
     void useOnCell(BubbleCell& cell);
     void useBoosterComplete();
@@ -216,17 +217,27 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     const bool isGrabbingPiece = hand->isBusy();          // after the first tap, the hand takes the piece out of its cell
     if (isGrabbingPiece) return false;
 
-    // Pass the cell to the hand. Ignore the tap if the hand cannot be used on this cell. The first cell must contain a piece, but
-    // the second cell can be empty.
-    const bool isFirstCell = !hand->firstCell();
-    const bool isSuitable = field().checkUseBooster(cell) && !(isFirstCell && cell.isEmpty());
-    if (isSuitable) hand->chooseNextCell(cell, cursor.get());
+    // Tell the hand which cell the player has tapped. Ignore a cell on which the hand cannot be used.
+    if (canHandUse(cell)) hand->chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
-    // If the player has tapped the first cell a second time, this cancels the booster.
-    const SeveralStepBooster::State state = hand->currentState();
-    if (state == SeveralStepBooster::STATE_NEED_DEACTIVATE) BoosterManager::deactivateManualBooster();
-    return state == SeveralStepBooster::STATE_READY_TO_USE;
+    // Ask the hand what to do next.
+    switch (hand->currentState()) {
+    case SeveralStepBooster::STATE_READY_TO_USE: // the player has chosen both cells
+        return true;
+    case SeveralStepBooster::STATE_NEED_DEACTIVATE: // the player has tapped the first cell again, which cancels the booster
+        BoosterManager::deactivateManualBooster();
+        return false;
+    default: // the player must still choose the second cell
+        return false;
+    }
+}
+
+// Returns true if the player can choose this cell as the next cell for the hand. The first cell must contain a piece. The second
+// cell can be empty.
+bool BoosterSelection::canHandUse(BubbleCell& cell) const {
+    const bool isFirstCell = !hand->firstCell();
+    return field().checkUseBooster(cell) && !(isFirstCell && cell.isEmpty());
 }
 
 // Called when the player wants to use the selected booster. `use` is the function that uses it. If the player does not own the

@@ -40,6 +40,20 @@ void setButtonEnabled(rt::DisplayObject& button, bool on) {
     button.setAlpha(on ? 1 : 0.5);
 }
 
+// Returns true if the player may ask a friend for extra moves or seconds in this level.
+bool canAskFriends(int level) {
+    const bool isGuest = PellSocApi::isNO(); // the player has not logged in to a social network, so they have no friends
+    if (isGuest) return false;
+
+    // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
+    // this, so its players cannot ask anybody.
+    const bool reportsSentRequests = !PellSocApi::isVK();
+    if (!reportsSentRequests) return false;
+
+    // In each attempt at a level, the player can ask only one friend.
+    return AskFriendsManager::canAskFriendOnLevel(level);
+}
+
 } // namespace
 
 // Disables the button "buy" while the player is already buying or using the extra moves.
@@ -147,22 +161,15 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 
 // Returns a friend whom the player can ask for extra moves or seconds. Returns null if there is none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
-    // A guest has no friends. isNO() means that the player has not logged in to a social network.
-    const bool isGuest = PellSocApi::isNO();
-    if (isGuest) return nullptr;
+    if (!canAskFriends(game_->level)) return nullptr;
 
-    // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
-    // this, so its players cannot ask anybody.
-    const bool reportsSentRequests = !PellSocApi::isVK();
-
-    // Until the level is lost, the player can ask only one friend.
-    if (!reportsSentRequests || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
-
-    // Choose the first friend in the list who has not received such a request recently. `nextFriendIndex_` is 0 at first. It
-    // grows, for example, when the player has cancelled a request. The dialog then suggests another friend.
+    // Choose the first friend who was not asked recently. Each time the player cancels a request, the search begins one place
+    // further down the list, so that the dialog can suggest another friend.
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
-    for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i)
-        if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];
+    for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i) {
+        const bool wasAskedRecently = FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES);
+        if (!wasAskedRecently) return friends[i];
+    }
     return nullptr;
 }
 

@@ -49,25 +49,28 @@ void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
     });
 }
 
+// Shows the map instead of the loading screen.
+void returnToMap(LevelLoadingPanel& loadingScreen) {
+    if (Display::isMap())
+        loadingScreen.hide();
+    else
+        Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
+}
+
 // Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen.
 void startLevelOrOfferLives() {
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame(); // if the player has just lost a level, removes it from the screen
 
     if (LevelNavigation::hasLife()) {
-        // Start the level, which costs a life. Until the next frame, the map can still be the current screen.
         openLevelInNextFrame(loadingScreen);
-        LevelNavigation::spendLifeForLevel();
+        LevelNavigation::spendLifeForLevel(); // each attempt costs a life
     } else {
-        // Return to the map, and offer new lives.
-        if (Display::isMap())
-            loadingScreen.hide();
-        else
-            Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
-        NoMoreLivesDialog::getInstance().show();
+        returnToMap(loadingScreen);
+        NoMoreLivesDialog::getInstance().show(); // offers new lives
     }
 
-    // If the map is the current screen now, show the player's latest progress on it.
+    // If the map is behind the loading screen now, show the player's latest progress on it.
     if (Display::isMap()) Map::getInstance().updateMap();
 }
 

@@ -24,13 +24,13 @@ void EasementData::parse(const rt::Value& data) {
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
 
-    // "borders" contains scores. The higher the player's score, the more types of pieces fall more often. For example, with the
-    // borders 100 and 200, it is one type up to a score of 100, two types up to 200, and three types above.
-    if (const rt::Value borders = data["borders"]; borders.exists()) {
-        phaseEndScores.clear();
-        for (const rt::Value& border : borders.items()) {
-            const int score = border.integer(-1);
-            if (score >= 0) phaseEndScores.push_back(score);
+    // "borders" contains two scores, for example 100 and 200. They decide how many types of pieces fall more often: one type up
+    // to a score of 100, two types up to 200, and three types above.
+    if (const rt::Value list = data["borders"]; list.exists()) {
+        borders.clear();
+        for (const rt::Value& entry : list.items()) {
+            const int score = entry.integer(-1); // -1 if the entry is not a number
+            if (score >= 0) borders.push_back(score);
         }
         isEnabled = phaseEndScores.size() >= 2; // without two scores, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
@@ -40,7 +40,7 @@ void EasementData::parse(const rt::Value& data) {
 void EasementData::reset() {
     isAlreadyActive = isEnabled = false;
     conditions.clear();
-    phaseEndScores.clear();
+    borders.clear();
 }
 
 bool EasementData::findCondition(int id) { return std::ranges::count(conditions, id, &Condition::id) > 0; }

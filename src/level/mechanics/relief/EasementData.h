@@ -16,9 +16,9 @@ struct EasementData {
     static inline bool isEnabled = false;
     static inline bool isAlreadyActive = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `isEnabled` is
+    // The highest scores of the phases START and MIDDLE, see EasementManager. Contains at least two scores if `isEnabled` is
     // true.
-    static inline std::vector<int> phaseEndScores;
+    static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void reset();

@@ -36,16 +36,12 @@ int takeRandomType(std::vector<int>& types) {
 
 } // namespace
 
-// Called when the player's newest level starts, but only if EasementData::isEnabled is true. An easement makes the level easier:
-// when few moves are left, some types of pieces fall more often. Players get an easement if they buy lives or moves, or use
-// boosters.
+// An easement makes a level easier: when few moves are left, some types of pieces fall more often. Players get an easement if
+// they buy lives or moves, or use boosters. If the game has easements, this function is called when the player's newest level
+// starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-
-    // The level has the phases START, MIDDLE and FINAL, which decide how many types fall more often. The player's score
-    // determines the phase. Store the highest scores of START and MIDDLE.
-    maxScoreOfStartPhase_ = EasementData::phaseEndScores.at(0);
-    maxScoreOfMiddlePhase_ = EasementData::phaseEndScores.at(1);
+    scoreBorders_ = EasementData::borders; // decide later how many types of pieces fall more often
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
@@ -94,8 +90,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= maxScoreOfStartPhase_) return START;
-    return score <= maxScoreOfMiddlePhase_ ? MIDDLE : FINAL;
+    if (score <= scoreBorders_.at(0)) return START;
+    return score <= scoreBorders_.at(1) ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
