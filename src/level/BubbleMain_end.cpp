@@ -111,8 +111,8 @@ void BubbleMain::startNextTurn() {
     if (!isBonusRound) letPlayerMove();
 }
 
-// Ends the level. `code`: why it ends, for example END_GAME_LOSE_MOVE if no moves are left. With `Ending::ResultsOfWin`, this
-// function only shows the results of a won level.
+// Called when the level is won or lost. `code`: the reason, for example END_GAME_LOSE_MOVE if no moves are left. With
+// `Ending::ResultsOfWin`, the level is won, and this function shows the results without letting any bombs explode.
 void BubbleMain::endGame(int code, Ending ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
@@ -124,8 +124,8 @@ void BubbleMain::endGame(int code, Ending ending) {
         winOrLose(code);
 }
 
-// Finds out whether the player has won or lost, and ends the level. `code`: why it ends, for example END_GAME_LOSE_MOVE if no
-// moves are left.
+// Finds out whether the player has won or lost, and ends the level. But the level continues for a while if there are bombs that
+// can still explode after a win, or if a last potion can still prevent a loss. `code`: see endGame().
 void BubbleMain::winOrLose(int code) {
     // The level is won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if they have already
     // collected everything.

@@ -81,13 +81,6 @@ void trackPieceForWonLevelQuests(int type, int amount) {
     if (rule->anyFlaskEvent) quests().queueTrackProgressWinLevel(rule->anyFlaskEvent, amount);
 }
 
-// Counts a collected piece for the player's quests. `type`: code of the level target for which it also counts.
-void trackTargetForQuests(const BaseBall& piece, int type, int amount) {
-    LevelTargets::trackCollectedPieceForQuests(piece, type, amount); // for quests that count every piece, even in a lost level
-    const bool isBonusRound = MegaHarvest::isActive();               // in this round, the game itself creates and collects pieces
-    if (!isBonusRound) trackPieceForWonLevelQuests(type, amount);
-}
-
 // Returns true if the piece is an opened box. A box counts for the level's target as soon as it opens, before it is collected.
 bool wasCountedForTarget(const BaseBall& piece) {
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
@@ -252,10 +245,14 @@ void LevelTargets::addBrokenFlask(BaseBall& shards) {
 // Called when a collected piece has arrived at its counter. Counts the piece for the target of the level, and for the player's
 // quests. `type`: code of the target.
 void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
-    const int amount = 1 + piece.extraValueTotal(); // a piece with an extra value counts as several pieces
+    const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates and collects pieces
+    const int amount = 1 + piece.extraValueTotal();    // a piece with an extra value counts as several pieces
+
     if (!wasCountedForTarget(piece)) addCollectedCount(getQuestBallKey(type), amount);
     unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
-    trackTargetForQuests(piece, type, amount);
+
+    trackCollectedPieceForQuests(piece, type, amount);            // for quests that count every piece, even in a lost level
+    if (!isBonusRound) trackPieceForWonLevelQuests(type, amount); // for quests that only count won levels
 }
 
 void LevelTargets::trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount) {

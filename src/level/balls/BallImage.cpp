@@ -179,19 +179,20 @@ void BallImage::stopMcCurrent() {
     const std::shared_ptr<rt::DisplayObject> oldImage = mcCurrent_;
     stopIfPlaying(oldImage);
 
-    // A bug has a second image while it flies or moves its wings. Remove this image.
-    const bool isBugMoving = oldImage != idleImage_;
-    if (isBugMoving) oldImage->removeFromParent();
+    // When a bug flies or moves its wings, a second image shows this movement. Remove this image.
+    const bool showsMovingBug = oldImage != idleImage_;
+    if (showsMovingBug) oldImage->removeFromParent();
 
     showIdleImage();
     animationType = ANIMATION_IDLE;
 }
 
 void BallImage::showIdleImage() {
+    if (idleImage_) {         // null if there is no image for this kind of piece
+        addAt(idleImage_, 0); // behind the flame of a cherry bomb
+        idleImage_->setVisible(true);
+    }
     mcCurrent_ = idleImage_;
-    if (!idleImage_) return; // there is no image for this kind of piece
-    addAt(idleImage_, 0);    // behind the flame of a cherry bomb
-    idleImage_->setVisible(true);
 }
 
 void BallImage::stopAnimation() {

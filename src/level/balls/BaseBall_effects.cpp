@@ -162,8 +162,8 @@ void BaseBall::shake() {
     if (!currentImage) return;
 
     // The animation shakes the piece's image. So if the piece has a new image, it also needs a new animation.
-    const bool hasNewImage = !shakeAnimation_ || shakeAnimation_->item() != currentImage;
-    if (hasNewImage) createShakeAnimation();
+    const bool needsNewAnimation = !shakeAnimation_ || shakeAnimation_->item() != currentImage;
+    if (needsNewAnimation) createShakeAnimation();
 
     shakeAnimation_->start();
     currentImage->animationType = BallImage::ANIMATION_HINT; // "hint" means that the image is shaking now

@@ -228,7 +228,7 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     case SeveralStepBooster::STATE_NEED_DEACTIVATE: // the player has tapped the first cell again, which cancels the booster
         BoosterManager::deactivateManualBooster();
         return false;
-    default: // the player must still choose the second cell
+    default: // the player must still choose another cell
         return false;
     }
 }

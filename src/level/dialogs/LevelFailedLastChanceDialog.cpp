@@ -50,7 +50,7 @@ bool canAskFriends(int level) {
     const bool reportsSentRequests = !PellSocApi::isVK();
     if (!reportsSentRequests) return false;
 
-    // In each attempt at a level, the player can ask only one friend.
+    // In each attempt at a level, the player can ask at most one friend.
     return AskFriendsManager::canAskFriendOnLevel(level);
 }
 

@@ -275,7 +275,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action.from);
     waitForPiece(*piece, record); // the turn continues when the change has ended
 
-    // A match turns a worm into a chrysalis. This also damages the glass under the worm.
+    // Any change of a worm also damages the glass under it. For example, a match turns the worm into a chrysalis.
     const bool isWorm = piece->isWorm() && !piece->isWormChrysalis();
     if (isWorm) damageGlass(cell, *piece);
 

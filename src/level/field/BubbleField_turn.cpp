@@ -52,8 +52,8 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
 }
 
 // Returns true if the piece is a box, or a storage such as a basket.
-bool isStorageOrBox(const BaseBall& piece) {
-    return dynamic_cast<const StorageBallPart*>(&piece) || dynamic_cast<const BoxBall*>(&piece);
+bool isStorageOrBox(const BallPtr& piece) {
+    return std::dynamic_pointer_cast<StorageBallPart>(piece) || std::dynamic_pointer_cast<BoxBall>(piece);
 }
 
 // Called when the piece at `position` is collected. `neighbour` lies beside it and contains a storage or a box. A storage
@@ -205,7 +205,7 @@ void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
     // Go through all neighbours of all collected pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            if (isStorageOrBox(*neighbour->ball())) {
+            if (isStorageOrBox(neighbour->ball())) {
                 letStorageOrBoxReact(*neighbour, match, position, fedStorages); // for example, a basket collects the piece
             } else if (canGainExtraValue(*this, *neighbour, match)) {
                 // Any other piece that the player needs gains extra value. It will count as several pieces.

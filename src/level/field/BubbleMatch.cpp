@@ -271,7 +271,7 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
 }
 
 // Returns how many of the new matches count for the praise. All matches of the player's own move count. If falling pieces make
-// several matches at the same time, these count only as one.
+// several matches at the same time, these count only as one. The result is never 0.
 int countForPraise(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
 
 void praiseCascade(int cascadeStep) {

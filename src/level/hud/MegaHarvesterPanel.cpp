@@ -26,20 +26,18 @@ constexpr double startDistanceBelowScreen = 100, fallDepth = 700;
 // the targets of the level, and again when the panel has waited and can appear now.
 void MegaHarvesterPanel::show() {
     const bool hasLeftLevel = Display::isMap();
-    const bool hasAlreadyAppeared = onScreen() || isClosingOrClosed();
-    if (hasLeftLevel || hasAlreadyAppeared) return;
+    if (hasLeftLevel || onScreen()) return;
 
-    prepareToShow(); // the first time, calls fillLayout()
+    const bool isClosed = !prepareToShow(); // the first time, also calls fillLayout()
+    if (isClosed) return;
     Log::add("Show", className());
-    const bool canAppearNow = enterQueue(QueuePlace::Last); // false if another dialog is open
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // when the level ends, destroys the panel
+
+    const bool canAppearNow = enterQueue(QueuePlace::Last); // false if the panel must wait for another dialog
     if (canAppearNow) slideIn();
 }
 
-// Prepares the panel before it appears.
-void MegaHarvesterPanel::fillLayout() {
-    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // when the level ends, destroys the panel
-    setTextOf("tfHeroMode", LangManager::get("hero_mode"));
-}
+void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
 void MegaHarvesterPanel::slideIn() {
     PanelOnScreen = true; // other classes read this flag; for example, the back key now does nothing

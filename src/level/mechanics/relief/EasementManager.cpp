@@ -41,7 +41,11 @@ int takeRandomType(std::vector<int>& types) {
 // starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    scoreBorders_ = EasementData::borders; // decide later how many types of pieces fall more often
+
+    // The player's score decides how many types of pieces fall more often: one type up to the first border, two types up to the
+    // second border, and three types above.
+    firstScoreBorder_ = EasementData::borders.at(0);
+    secondScoreBorder_ = EasementData::borders.at(1);
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
@@ -90,8 +94,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= scoreBorders_.at(0)) return START;
-    return score <= scoreBorders_.at(1) ? MIDDLE : FINAL;
+    if (score <= firstScoreBorder_) return START;
+    return score <= secondScoreBorder_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
