@@ -414,23 +414,23 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Called before a picture of the user interface is drawn. Some pictures are drawn smaller, to save texture memory. Returns the
-// factor by which a side of the picture shrinks, or 1 if the side keeps its length.
-double shrinkFactor(int sideInPixels) {
-    // A side can only shrink to one of these lengths. They are slightly less than 1024, 512, 256, 128 and 64. Use the largest
-    // length that is not longer than the side.
-    for (const int newSide : {1008, 504, 252, 126, 63}) {
-        if (sideInPixels < newSide) continue;
+// Like shrinkFactor(), but for a side of at least 2016 pixels. Only elements with several large pictures have such a side,
+// because their pictures are stored one below the other.
+double shrinkFactorOfLongSide(int sideInPixels) {
+    const int excess = sideInPixels % 1008; // compared with the nearest lower multiple of 1008
+    return excess < 630 ? 1008.0 / sideInPixels : 1;
+}
 
-        // Divide the side by this length. If the remainder is small, the side shrinks. Examples:
-        // - 1100 = 1 * 1008 + 92 shrinks to 1008.
-        // - 1700 = 1 * 1008 + 692 stays.
-        // - 2100 = 2 * 1008 + 84 also shrinks to 1008, because this is the largest length in the list.
-        const int remainder = sideInPixels % newSide;
-        const bool isRemainderSmall = remainder < 0.625 * newSide;
-        return isRemainderSmall ? double(newSide) / sideInPixels : 1;
-    }
-    return 1; // the side is shorter than all these lengths
+// Some pictures of the user interface are drawn smaller, to save memory. Returns the factor by which a side of the picture
+// shrinks, or 1 if the side keeps its length.
+double shrinkFactor(int sideInPixels) {
+    if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels); // only if an element has several large pictures
+
+    // A side that is up to 62 % longer than one of these lengths shrinks to this length. For example, 1100 pixels become 1008.
+    // But 1700 pixels stay as they are, because the picture would look blurred if it lost so many pixels.
+    for (const int newSide : {1008, 504, 252, 126, 63})
+        if (sideInPixels >= newSide) return sideInPixels < 1.625 * newSide ? double(newSide) / sideInPixels : 1;
+    return 1;
 }
 
 } // namespace

@@ -140,6 +140,21 @@ void setGameTouchable(bool on) {
     if (Root3d::instance) Root3d::instance->setTouchable(on);
 }
 
+// Shows the page in front of the game, which ignores touches until the page closes.
+void showPageInFrontOfGame() {
+    WebBrowser::onScreen = true;
+    setGameTouchable(false);
+    showPageBelowTopBar();
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
+}
+
+// Called when the game exits. Does not call `onClosed`, because the game does not continue.
+void discardPage() {
+    WebBrowser::webView->hide();
+    WebBrowser::webView = nullptr;
+    currentPage.reset();
+}
+
 // Called when a web page is opened. The web view shows the page, and reports with these events what happens to it. The game stops
 // listening when the page closes, because `currentPage` owns the listeners.
 void listenToPageEvents() {
@@ -158,6 +173,16 @@ void listenToPageEvents() {
     // The page has gone to a new address (LOCATION_CHANGE), or is about to do so (LOCATION_CHANGING).
     view.on(WebView::LOCATION_CHANGE, currentPage.get(), [](rt::Event& event) { onLocationChange(event); });
     view.on(WebView::LOCATION_CHANGING, currentPage.get(), [](rt::Event& event) { onLocationChanging(event); });
+}
+
+// Stores the settings of a new page, and listens to its events. `url`: the page's first address
+void startPage(const std::string& url, WebBrowser::PageOptions options) {
+    WebBrowser::webView = rt::device().webView;
+    WebBrowser::checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all
+    currentPage = std::make_unique<OpenPage>();
+    currentPage->options = std::move(options);
+    currentPage->lastReportedUrl = url;
+    listenToPageEvents();
 }
 
 // Closes the web page, if one is open. Returns the page's callback `onClosed`, which can be empty. The caller must call it at the
@@ -200,32 +225,17 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
     while (webView) close();
     Log::add("[WebBrowser] Start show...");
 
-    // Store the settings of the new page, and listen to its events.
-    webView = rt::device().webView;
-    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all addresses
-    currentPage = std::make_unique<OpenPage>();
-    currentPage->options = std::move(options);
-    currentPage->lastReportedUrl = url;
-    listenToPageEvents();
+    startPage(url, std::move(options)); // from now on, `webView` and `currentPage` belong to the new page
 
-    const bool coversGame = webView->isEmbedded();
-    if (coversGame) {
-        // Show the page in front of the game, which ignores touches until the page closes.
-        onScreen = true;
-        setGameTouchable(false);
-        showPageBelowTopBar();
-        DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
-    } else {
-        // The device opens the page in the player's own web browser. Show a short message about this in the game.
+    // Some devices can show the page in front of the game. Other devices open it in the player's own web browser. Then tell the
+    // player about this.
+    if (webView->isEmbedded())
+        showPageInFrontOfGame();
+    else
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
-    }
 
-    // When the game exits, hide the page. The callback `onClosed` is not called, because the game does not continue.
-    rt::app().on(rt::App::EXITING, currentPage.get(), [] {
-        webView->hide();
-        webView = nullptr;
-        currentPage.reset();
-    });
+    // The player may quit the game while the page is open.
+    rt::app().on(rt::App::EXITING, currentPage.get(), discardPage);
 
     // Load the page. If the caller has passed no address, the page stays empty.
     if (!url.empty()) webView->load(url);

@@ -13,10 +13,7 @@ void BaseCheckBox::showFrameAndLock(const char* frame) {
     setDisabled(false); // locks the box, because `disabled` has the opposite meaning for check boxes
 }
 
-// Called when the player touches the check box, or moves the mouse over it. At the end of a press, there are three cases:
-// - The finger is on the box: the tick changes, and click() tells the game about it.
-// - The finger is slightly beside the box: the tick changes, but this does not count as a click.
-// - The finger was dragged far from the place where the press began: nothing changes.
+// Called when the player touches the check box, or moves the mouse over it. The tick changes when the player releases the box.
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     if (isLocked()) return; // the player cannot change this check box at present
     const rt::Touch& touch = event.touch;
@@ -34,16 +31,20 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         isDown = true;
         pressPoint = touch.globalPosition;
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
-        // The finger was dragged far away. reset() ends the press, so the tick will not change.
+        // The finger was dragged far away. This ends the press, so the tick does not change.
         reset();
     } else if (event.ended() && isDown) {
-        // The press ends. The box returns to its normal size, and the tick changes.
-        isDown = false;
-        if (movesWhenPressed) aniOut();
-        isSelected_ = !isSelected_;
-        showSelection();
-        if (isOnButton(touch)) click(); // as for all buttons, a click must end on the box
+        // The player releases the box.
+        changeTick(touch);
     }
+}
+
+void BaseCheckBox::changeTick(const rt::Touch& touch) {
+    isDown = false;
+    if (movesWhenPressed) aniOut(); // the box returns to its normal size
+    isSelected_ = !isSelected_;
+    showSelection();
+    if (isOnButton(touch)) click(); // as for all buttons, a click must end on the box
 }
 
 } // namespace hollyfen

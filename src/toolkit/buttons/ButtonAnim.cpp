@@ -9,18 +9,16 @@ namespace hollyfen {
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
 
-    // In the wide pose, each button is about 4 units wider and 2 units flatter than normal. Calculate by how much its scale
-    // differs from 1. Example: for a width of 100 units, `stretchX_` is 0.04.
+    // In the wide pose, each button is about 4 units wider and 2 units flatter than normal. So its scale depends on its size. For
+    // example, a width of 100 units needs the scale 1.04.
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? 4.096 / width : 0;
     stretchY_ = height > 0 ? 2.048 / height : 0;
-    const double extraWidth = width * stretchX_, missingHeight = height * stretchY_;
+    widePose_.scaleX = 1 + stretchX_;
+    widePose_.scaleY = 1 - stretchY_;
 
-    // Calculate the position of the button's upper left corner. The button changes its size around its middle. It also floats 2
-    // units above its normal place.
-    const rt::Point centred{-extraWidth / 2, missingHeight / 2};
-    const double lift = missingHeight;
-    widePose_ = {1 + stretchX_, 1 - stretchY_, {centred.x, centred.y - lift}};
+    // The button also moves 2 units to the left and 1 unit up. These are half of the extra width and half of the missing height.
+    widePose_.position = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
 void ButtonAnim::showWidePose() {
@@ -30,10 +28,11 @@ void ButtonAnim::showWidePose() {
     rt::clock().removeTweens(animatedHolder.get());
 }
 
-// Returns the pose in which the button is a little narrower and taller than normal. Must be called in the wide pose.
-ButtonAnim::Pose ButtonAnim::tallPose() const {
-    const double lostWidth = 2 * stretchX_ * animatedHolder->width(); // compared with the wide pose
-    const double extraHeight = 2 * stretchY_ * animatedHolder->height();
+// Returns the pose in which the button is a little narrower and taller than normal. `wideWidth`, `wideHeight`: the size of the
+// button in the wide pose
+ButtonAnim::Pose ButtonAnim::tallPoseFor(double wideWidth, double wideHeight) const {
+    const double lostWidth = 2 * stretchX_ * wideWidth; // compared with the wide pose
+    const double extraHeight = 2 * stretchY_ * wideHeight;
     // Half of the lost width is on each side of the button, and half of the extra height above it.
     const rt::Point position{widePose_.position.x + lostWidth / 2, widePose_.position.y - extraHeight / 2};
     return {1 - stretchX_, 1 + stretchY_, position};
@@ -45,9 +44,10 @@ void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true; // from now on, the animation also starts again after each press
 
-    // Begin with the wide pose.
-    showWidePose();               // also stops the previous animation
-    const Pose tall = tallPose(); // must be called in the wide pose
+    // Begin with the wide pose. From the button's size in this pose, calculate the tall pose.
+    showWidePose(); // also stops the previous animation
+    const double wideWidth = animatedHolder->width(), wideHeight = animatedHolder->height();
+    const Pose tall = tallPoseFor(wideWidth, wideHeight);
 
     // Change to the tall pose and back, again and again. The width and the height have separate tweens with different easings.
     constexpr double seconds = 0.5; // from the wide pose to the tall pose, and also back

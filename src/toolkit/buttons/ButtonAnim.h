@@ -27,7 +27,7 @@ private:
         rt::Point position;
     };
     void showWidePose();
-    Pose tallPose() const;
+    Pose tallPoseFor(double wideWidth, double wideHeight) const;
     Pose widePose_;
     double stretchX_ = 0, stretchY_ = 0; // how much the scales of both poses differ from 1
 };

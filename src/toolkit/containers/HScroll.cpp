@@ -20,16 +20,16 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
 }
 
 // Shows a list that the player can scroll. Called when a window with a list is filled. `content` contains the items of the list,
-// and `container` is the part of the window in which they are visible. The other parameters change how the items are placed. At
-// present, all windows use the default values of these parameters.
+// and `container` is the part of the window in which they are visible. The other parameters are options, which are explained
+// below. At present, all windows use their default values.
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     // Store the options, because the items are placed again whenever their number changes.
-    requestedScrollStep_ = step;
-    customW_ = customW;
-    customH_ = customH;
-    margin_ = margin;
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
+    requestedScrollStep_ = step;                    // distance between two scroll positions; 0: the width of a column
+    customW_ = customW;                             // width of the space for one item; 0: the width of the first item
+    customH_ = customH;                             // height of this space; 0: the height of the first item
+    margin_ = margin;                               // moves all items down by this distance
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // true: centres each item vertically; false: puts it below the last one
 
     // Add the items to the window, let the player drag them, and place them.
     attachContent(container, content);

@@ -21,6 +21,14 @@ struct Engine {
     // creates a new display tree with another root, they are loaded again.
     std::vector<rt::TexturePtr> textures;
 
+    // Between these two calls, onFrame() is called in each game step. Both do nothing without a root.
+    void startListening(void (*onFrame)()) {
+        if (root) frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    }
+    void stopListening() {
+        if (root) root->off(frameListener);
+    }
+
     const rt::TexturePtr& particleTexture(int id) {
         if (textures.empty())
             for (int i = 1; i <= ParticleID::TYPES_TOTAL; ++i) textures.push_back(ParticleID::linkImage(i));
@@ -45,22 +53,20 @@ Engine& engine() {
 
 } // namespace
 
-// Sets the root, the object whose FRAME events move the particles. Called before the first effect starts. If `root` is null, uses
-// the root of the game's display tree. If this tree does not exist yet, no effect can start.
+// Sets the root, the object whose FRAME events move the particles. Called before the first effect starts. By default, this is the
+// root of everything on the screen.
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
     Engine& state = engine();
     if (root == state.root.get()) return; // nothing has changed
 
-    // If effects are running, let the events of the new root move them from now on.
+    // The game only listens to the root while effects are running. In this case, listen to the new root from now on.
     const bool areEffectsRunning = !state.activeParticlePacks.empty();
-    if (areEffectsRunning) {
-        if (state.root) state.root->off(state.frameListener);
-        if (root) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
-    }
-
+    if (areEffectsRunning) state.stopListening();
     state.root = root;
-    state.textures.clear(); // the next effect loads the particles' pictures again, for the new display tree
+    if (areEffectsRunning) state.startListening(onFrame);
+
+    state.textures.clear(); // the next effect loads the particles' pictures again
 }
 
 // Starts a short effect of many small pictures (particles), for example when a piece is destroyed. `key`: the name of the
@@ -85,8 +91,7 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     container.add(pack->drawBatch().sharedPointer());
 
     // If this is the only effect, start to listen. onFrame() then moves the particles in each game step.
-    if (engine().activeParticlePacks.empty())
-        engine().frameListener = engine().root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    if (engine().activeParticlePacks.empty()) engine().startListening(onFrame);
     engine().activeParticlePacks.push_back(std::move(pack));
 }
 
@@ -103,7 +108,7 @@ void ParticleManager::onFrame() {
     std::erase(packs, nullptr);
 
     // If no effect is left, stop listening. createParticles() adds the listener again.
-    if (packs.empty()) engine().root->off(engine().frameListener);
+    if (packs.empty()) engine().stopListening();
 }
 
 } // namespace hollyfen

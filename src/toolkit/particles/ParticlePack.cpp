@@ -36,7 +36,7 @@ void ParticleState::doFrame(bool shrinksBack) {
     x += speedVector.x;
     y += speedVector.y;
     speedVector = speedVector + accelerationVector;
-    speedVector.y += fallAcceleration;
+    speedVector.y += addedFallSpeed;
     rotation += rotationAngleSpeed;
     scale += shrinksBack ? -sizeChangeSpeed : sizeChangeSpeed;
 }
@@ -79,9 +79,8 @@ ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Po
     // Divide the whole change by the number of game steps, because a part of it is added in each step.
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
 
-    // The particle also falls. In each game step, it becomes faster by `gravitationalConstant`, which is a speed in units per
-    // second.
-    state.fallAcceleration = perStep(preset.gravitationalConstant);
+    // The particle also falls, faster and faster. This value is added to its downward speed in each game step.
+    state.addedFallSpeed = perStep(preset.gravitationalConstant);
 
     // Choose the angle, and how fast the particle rotates.
     const bool hasRandomRotation = rotation == 0 && preset.randomAngle;

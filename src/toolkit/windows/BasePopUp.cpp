@@ -82,10 +82,11 @@ void BasePopUp::finishHiding() {
     const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     removeFromScreen();
+    closeEvenIfSubclassFails();
+}
 
-    // Let the game continue, and destroy the pop-up. Some subclasses do something else first. If this fails and the pop-up is not
-    // closed yet, leave out the subclass and try again.
-    rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
+void BasePopUp::closeEvenIfSubclassFails() {
+    rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); }); // a subclass can do something else first
     const bool isClosed = state_ == HIDDEN;
     if (!isClosed) BasePopUp::onHideCompleteHandler();
 }

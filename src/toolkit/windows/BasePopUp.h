@@ -22,6 +22,7 @@ private:
     static void darkenWindowsBehind();
     void removeFromScreen();
     void finishHiding() override;
+    void closeEvenIfSubclassFails();
 
     std::weak_ptr<rt::DelayedCall> pendingShow_;
 };

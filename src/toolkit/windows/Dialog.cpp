@@ -230,19 +230,19 @@ void Dialog::showLater(QueuePlace place) {
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
 
+    // Some windows do not fit the current screen. For example, a window of the map must not interrupt a level. Such a window
+    // waits until the player goes to another screen.
     const bool isBlocked = areAllWindowsBlocked(); // true if no window can appear now, for example because the game is loading
     const bool fitsScreen = canAppearOnCurrentScreen();
-
-    // While this window waits until the player goes to another screen, the other windows in the queue need not wait for it.
-    if (!fitsScreen) leaveQueue();
+    if (!fitsScreen) letOtherWindowsGoFirst();
 
     // If the window cannot appear now, call this function again later.
     if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
     if (!fitsScreen) return tryToShowLater(place, otherScreenRetryDelay);
 
-    // Put the window into the queue. If other windows are before it, it appears when they have closed.
-    const bool isFirstInQueue = enterQueue(place);
-    if (isFirstInQueue) appearAndNotify();
+    // If another window is open, this window appears when the other one has closed.
+    const bool isItsTurn = enterQueue(place);
+    if (isItsTurn) appearAndNotify();
 }
 
 void Dialog::tryToShowLater(QueuePlace place, double milliseconds) {
@@ -452,20 +452,18 @@ void Dialog::unfreezeMap() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
 }
 
-// Called when a window has closed. Another window may be behind it. If so, this window is now in front.
+// Called when a window has closed. If another window is open behind it, the player continues with this window.
 void Dialog::returnToWindowBehind() {
-    placeShade(); // puts the shade, a dark area, behind the window that is now in front; removes it if no window is left
+    placeShade(); // moves the dark area behind this window; removes it if no window is left
+    Dialog* const windowBehind = topmostWindow<Dialog>();
+    if (windowBehind && !windowBehind->isSlidingOut()) windowBehind->continueAfterWindowInFront();
+}
 
-    // Do nothing else if no window is open any more.
-    Dialog* const windowInFront = topmostWindow<Dialog>();
-    const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
-    if (!isWindowOpen) return;
+// Called when the window in front of this window has closed.
+void Dialog::continueAfterWindowInFront() {
+    if (isFirstInQueue()) currentWindow_ = this; // false for a pop-up, which is never the current window
 
-    // `currentWindow_` is the open window, but never a pop-up. Pop-ups are not in the queue.
-    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
-    if (isFirstInQueue) currentWindow_ = windowInFront;
-
-    // The shade may have faded out with the closed window, so fade it in again. If it is already fading, let it finish.
+    // The dark area has faded out with the closed window, so fade it in again. A new window may already be doing this.
     const bool isAlreadyFading = tweenClock().hasTweens(&shade());
     if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
@@ -568,30 +566,31 @@ void Dialog::addMagicRays() {
     addAt(magicRays_, 0);
 }
 
-void Dialog::leaveQueue() {
+void Dialog::letOtherWindowsGoFirst() {
     const auto self = sharedPointer<Dialog>();
-    const bool wasFirst = !queue_.empty() && queue_.front() == self;
+    const bool wasFirst = isFirstInQueue();
     std::erase(queue_, self);
     if (wasFirst) showNextInQueue();
 }
 
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
-    if (isParsed_) removeFromScreenAndQueue();
+    const bool hasClosed = state_ == HIDDEN;
+    if (isParsed_) hasClosed ? removeFromLists() : closeImmediately();
     Container::destruct();
 }
 
-// Called when the window is destroyed. Usually, it has closed before. But it can also be destroyed while it is on the screen or
-// waits in the queue.
-void Dialog::removeFromScreenAndQueue() {
-    const bool hasClosedBefore = state_ == HIDDEN;
-    const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
-
-    // Remove the window from the list of windows on the screen and from the queue, if it is still there.
+// Removes the window from the list of open windows, and from the queue.
+void Dialog::removeFromLists() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     std::erase(queue_, sharedPointer<Dialog>());
-    if (hasClosedBefore) return; // everything else was done when the window closed
+}
+
+// Called when the window is destroyed before it has closed. It may be on the screen, or still wait in the queue.
+void Dialog::closeImmediately() {
+    const bool wasFirstInQueue = isFirstInQueue();
+    removeFromLists();
 
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {

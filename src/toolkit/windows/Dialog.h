@@ -149,11 +149,14 @@ private:
     void leaveScreen();
     void unfreezeMap();
     static void returnToWindowBehind();
+    void continueAfterWindowInFront();
     void showNextInQueue();
     void fillRebuiltLayout();
     void showRebuiltContent();
-    void leaveQueue(); // so that other windows can appear
-    void removeFromScreenAndQueue();
+    bool isFirstInQueue() const { return !queue_.empty() && queue_.front().get() == this; }
+    void letOtherWindowsGoFirst(); // leaves the queue, if the window is in it
+    void removeFromLists();
+    void closeImmediately();
 
     static inline DialogList queue_, createdDialogs_;
     static inline rt::Weak<Dialog> currentWindow_, topmostPopup_;
