@@ -141,27 +141,31 @@ void Display::enterMenu() {
     QuestManager::checkQuestsForLocalPush();
     QuestManager::releaseInstance();
 
+    // Replace the map by the menu.
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    Root3dAsset::unloadRes_MAP(); // the menu does not need the large pictures of the map's locations
-
-    // Create a new menu. While the game starts, the startup screen still covers the menu. When it has faded out,
-    // activateMenuScreenTouch() lets the player touch the menu.
-    removeMenu();
-    menu_ = rt::make<MenuPanel>();
-    const bool isStartup = previousScreen_ == MENU_SCREEN; // otherwise, the player comes from another screen
-    if (isStartup) menu_->setTouchable(false);
-
-    // Show the menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
-    scene().add(menu_);
-    scene().add(Dialog::layer());
-    putOnTop(loadingPanel());
-
-    // Remove the map behind the menu, and let the loading screen disappear.
+    Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large background pictures
+    createMenu();
     hideMap();
     loadingPanel().hide();
 
-    // Half a second later, load the map's small pictures in advance, for example the level buttons, so that the map opens faster.
+    // The player will probably open the map next. Half a second later, load its small pictures in advance, such as the level
+    // buttons, so that the map opens faster.
     rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
+}
+
+// Creates the main menu, and shows it in front of the map. Only the dialogs and the loading screen are in front of the menu.
+void Display::createMenu() {
+    removeMenu();
+    menu_ = rt::make<MenuPanel>();
+
+    // If the player comes from another screen, such as the map, they can use the menu immediately. Otherwise, the game is just
+    // starting, and the startup screen covers the menu. activateMenuScreenTouch() is called when it has faded out.
+    const bool comesFromOtherScreen = previousScreen_ != MENU_SCREEN;
+    menu_->setTouchable(comesFromOtherScreen);
+
+    scene().add(menu_);
+    scene().add(Dialog::layer());
+    putOnTop(loadingPanel());
 }
 
 void Display::removeMainScreen() {

@@ -64,6 +64,7 @@ private:
     Display();
     void enterScreen(int key, ScreenParam param);
     void enterMenu();
+    void createMenu();
     void enterMap(int delayFrames);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
@@ -75,6 +76,7 @@ private:
     void addMapToScene();
     void hideMap();
     void replaceMapLater(int delayFrames, std::function<void()> createScreen);
+    void replaceMapByLevel(const ScreenParam& param);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();

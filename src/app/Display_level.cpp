@@ -73,16 +73,17 @@ void updateAssets(const std::function<void()>& onUpdated) {
     AssetsLoader::startUpdate(progressView);
 }
 
-// Describes the screen. LevelLayout calculates the position and size of the level from this. The map and the levels are not
-// measured in pixels, but in units of their own. The size of a unit depends on the screen.
+// Describes the screen for LevelLayout, which calculates where a level appears, and how large. The game measures a level in
+// interface units instead of pixels. In portrait format, each screen is 760 interface units wide. The comments show the values
+// for a phone with 1080 x 1920 pixels.
 LevelLayout::Screen measureScreen() {
-    return {.hasPortraitFormat = Dim::isPortrait(),
-            .pixelWidth = Dim::pixelWidth,
-            .pixelHeight = Dim::pixelHeight,
-            .widthInInterfaceUnits = Dim::W_S,
-            .heightInInterfaceUnits = Dim::H_S,
-            .fitScale = Dim::fitScale, // below 1 if the screen is closer to a square than 3:2; the level is smaller then
-            .pixelsPerInterfaceUnit = Root3d::instance->scaleX()};
+    return {.hasPortraitFormat = Dim::isPortrait(),                // true
+            .pixelWidth = Dim::pixelWidth,                         // 1080
+            .pixelHeight = Dim::pixelHeight,                       // 1920
+            .widthInInterfaceUnits = Dim::W_S,                     // 760
+            .heightInInterfaceUnits = Dim::H_S,                    // 1351
+            .fitScale = Dim::fitScale,                             // 1.19: the aspect ratio 1920:1080, divided by 3:2
+            .pixelsPerInterfaceUnit = Root3d::instance->scaleX()}; // 1.42: 1080 pixels / 760 units
 }
 
 // Measures the level, so that LevelLayout can calculate where to show it on the screen, and how large.
@@ -124,29 +125,29 @@ void Display::startLoadingLevel() {
 // Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
 void Display::enterGame(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
-    if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced(); // only a placeholder: this window does not exist
+    if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced();
 
     // Report the frame rate of the old screen. Until the level is shown, the statistics use the screen number LOADING_LEVEL.
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // Put the loading screen in front of everything, and remove the menu behind it.
+    // Put the loading screen in front of everything. Behind it, replace the menu or the map by the level.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
-
-    // Replace the map by the level. A delay gives the loading screen time to cover the map.
-    Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) {
-        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
-    } else {
-        loadGame(param);
-        hideMap();
-    }
+    replaceMapByLevel(param);
 
     // Stop the music of the other screens. initGame() plays the music of the level.
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
+}
+
+// Removes the map and opens the level, now or after the delay in `param`.
+void Display::replaceMapByLevel(const ScreenParam& param) {
+    Log::add("_param.timeout", param.delayFrames);
+    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
+    loadGame(param);
+    hideMap();
 }
 
 // Called when the player starts a level. Loads the level's pictures, and then creates the level.

@@ -7,26 +7,35 @@
 #include <regex>
 
 namespace hollyfen {
+namespace {
 
-// Returns a short text that identifies the error in the statistics: the beginning of the stack trace, or the error message if
-// there is no stack trace.
-std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
-    constexpr std::size_t maxLength = 100;
-    if (error.stackTrace.empty()) return error.message;
-
-    // Write the stack trace in one line. Replace line breaks with semicolons, and leave out tabs.
-    std::string trace;
-    for (const char character : error.stackTrace) {
+// Writes the text in one line: replaces line breaks with semicolons, and leaves out tabs.
+std::string joinLines(const std::string& text) {
+    std::string line;
+    for (const char character : text) {
         if (character == '\n' || character == '\r')
-            trace += "; ";
+            line += "; ";
         else if (character != '\t')
-            trace += character;
+            line += character;
     }
+    return line;
+}
 
-    // To save space, turn for example "at f::Field/go" into "Field/go". The expression finds "at", a space, one character, and
-    // then at least two colons. So names with more than one letter before the colons are kept.
-    static const std::regex oneLetterQualifier(R"(at\s[^:]:{2,})");
-    return rt::utf8::substring(std::regex_replace(trace, oneLetterQualifier, ""), 0, maxLength);
+} // namespace
+
+// Returns a short text that identifies the error in the statistics: the first 100 characters of the stack trace, or the error
+// message if there is no stack trace.
+std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
+    if (error.stackTrace.empty()) return error.message;
+    const std::string trace = joinLines(error.stackTrace);
+
+    // The names of functions can begin with "at f::", or with another letter instead of "f". This does not help to identify the
+    // error, so leave it out: "at f::Field/go" becomes "Field/go".
+    static const std::regex uselessBeginning(R"(at\s[^:]:{2,})");
+    const std::string shortTrace = std::regex_replace(trace, uselessBeginning, "");
+
+    constexpr std::size_t maxLength = 100;
+    return rt::utf8::substring(shortTrace, 0, maxLength);
 }
 
 // Called when a callback of the game has thrown an exception that nobody has caught. Logs and reports the error. The game

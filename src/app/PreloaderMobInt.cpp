@@ -52,18 +52,22 @@ void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
 
-    // The title is a part of the startup screen, so it is enlarged and moved together with it. Only `fittingScale` must have an
-    // effect on the title. So divide by the startup screen's own scale, and subtract its position.
-    const double ownScale = scaleX();
-    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace(); // the title's scale and upper edge
-    const double scale = fittingScale * place.scale / ownScale;
-    const double middle = (Dim::pixelWidth / 2.0 - x()) / ownScale;
-    const double top = (place.top * fittingScale - y()) / ownScale;
+    // Decide where the title must appear on the device's screen, in pixels, and how large.
+    const LevelLoadingPanel::TitlePlace design = LevelLoadingPanel::titlePlace(); // the place and the scale in the layout
+    const double middleOnScreen = Dim::pixelWidth / 2.0;
+    const double topOnScreen = design.top * fittingScale;
+    const double scaleOnScreen = fittingScale * design.scale;
 
-    // Apply the values.
-    const rt::Rect bounds = title->localBounds(); // before it is scaled
+    // The title is a part of the startup screen, which has a position and a scale of its own. So convert the three values from
+    // pixels to the coordinates of the startup screen.
+    const double middle = (middleOnScreen - x()) / scaleX();
+    const double top = (topOnScreen - y()) / scaleX();
+    const double scale = scaleOnScreen / scaleX();
+
+    // Place the title there.
+    const rt::Rect picture = title->localBounds();
     title->setScale(scale);
-    title->setPosition(middle - bounds.centre().x * scale, top - bounds.y * scale);
+    title->setPosition(middle - picture.centre().x * scale, top - picture.y * scale);
 }
 
 void PreloaderMobInt::showProgress() {

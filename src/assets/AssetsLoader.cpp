@@ -31,7 +31,11 @@ AssetsLoader::AssetHostSettings readAssetHostSettings() {
     };
 }
 
-std::shared_ptr<AssetUpdate> runningUpdate; // null if no update is running
+// Null if no update is running. The update uses other global objects, so it must be destroyed before them when the game exits.
+std::shared_ptr<AssetUpdate> runningUpdate;
+
+// Destroys the update at the end of this game step, because its own code may still be running now.
+void destroyUpdateSoon() { rt::releaseLater(std::move(runningUpdate)); }
 
 } // namespace
 
@@ -48,17 +52,15 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
 // Called when the game starts, and when a picture for a level is missing. Starts to download new pictures. `picture` shows the
 // progress to the player.
 void AssetsLoader::startUpdate(LoadingProgressView& picture) {
-    // Create the update. It calls this lambda function when it has ended, and the game then continues.
-    runningUpdate = std::make_shared<AssetUpdate>(picture, [] {
-        rt::releaseLater(std::move(runningUpdate)); // destroys the update soon, but not now, because its code is still running
+    // Called when the update has ended. The game then continues.
+    const auto onFinished = [] {
+        destroyUpdateSoon();
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         Shell::get().onLoadingStep("assets_complete"); // for the statistics
-    });
+    };
 
-    // If the game ends during the update, destroy the update at the end of this game step. Otherwise, it would be destroyed after
-    // other global objects that it needs.
-    rt::app().on(rt::App::EXITING, runningUpdate.get(), [] { rt::releaseLater(std::move(runningUpdate)); });
-
+    runningUpdate = std::make_shared<AssetUpdate>(picture, onFinished);
+    rt::app().on(rt::App::EXITING, runningUpdate.get(), destroyUpdateSoon); // the player may quit the game during the update
     runningUpdate->start();
 }
 

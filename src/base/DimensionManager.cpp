@@ -107,24 +107,35 @@ void rotateScreen(Orientation orientation) {
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-// Called after the player has turned the device. Rotates the screen, so that the game is upright again. A short movement of the
-// device must not rotate the screen. So this only happens if two calls see the device in the same new orientation. Returns false
-// if the second call is needed.
-bool rotateWithDevice() {
+enum class RotationCheck { Finished, NeedsSecondCall };
+
+// Called after the player has turned the device. Rotates the screen, so that the game is upright again. The player may still be
+// moving the device. So the first call only looks how they hold it. The second call, usually two seconds later, rotates the
+// screen if they still hold it in the same way.
+RotationCheck rotateWithDevice() {
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
-    if (!wanted) return true; // the device lies flat, so the screen stays as it is
+    if (!wanted) return RotationCheck::Finished; // the device lies flat, so the screen stays as it is
 
-    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
-    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation; // empty in the first call
-    if (needsRotation && !prevOrientation) {
-        prevOrientation = device;
-        return false;
+    // If the player has turned the device back, the game is upright again.
+    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation;
+    const bool isGameUpright = rt::device().info->screenOrientation() == *wanted;
+    if (isGameUpright) {
+        prevOrientation.reset();
+        return RotationCheck::Finished;
     }
 
-    if (needsRotation && device == prevOrientation) rotateScreen(*wanted);
+    // The first call: remember how the player holds the device.
+    const bool isFirstCall = !prevOrientation;
+    if (isFirstCall) {
+        prevOrientation = device;
+        return RotationCheck::NeedsSecondCall;
+    }
+
+    // The second call: rotate the screen, unless the player has moved the device again.
+    if (device == prevOrientation) rotateScreen(*wanted);
     prevOrientation.reset();
-    return true;
+    return RotationCheck::Finished;
 }
 
 // Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
@@ -137,8 +148,8 @@ void checkOrientation() {
     if (!canRotate) return;
     Log::add("Try Orient");
 
-    const bool isDone = rotateWithDevice();
-    if (isDone) screenWatcher->systemOrientOn = false; // do nothing until the system asks again
+    const RotationCheck result = rotateWithDevice();
+    if (result == RotationCheck::Finished) screenWatcher->systemOrientOn = false; // do nothing until the system asks again
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

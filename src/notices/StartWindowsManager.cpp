@@ -16,13 +16,13 @@ namespace hollyfen {
 
 struct StartWindowsManager::StartWindow {
     std::string_view name;
-    // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
-    // shown.
-    void (*opener)() = nullptr;
+    void (*opener)() = nullptr; // opens the window; null: the main menu opens it, see `isOpenedByMenu()`
     bool (*exists)() = nullptr;
     int DELAY_SHOW = 0;             // after the window was shown, it is not shown again for this number of seconds
     bool countsTowardsLimit = true; // the limit is `MAX_WINDOWS_PER_RUN`
     bool waitsForMap = false;       // true if the window can only open on the map
+    // True for the window with the current sales (ActionDialogMobile). It appears in the main menu, without this class.
+    bool isOpenedByMenu() const { return opener == nullptr; }
 };
 
 namespace {
@@ -121,12 +121,8 @@ void StartWindowsManager::showFrontWindow() {
             const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
             if (mustWait) return tryAgainLater();
 
-            if (window.opener) {
-                const bool hasOpened = open(window); // if this succeeds, it also counts the window
-                if (hasOpened) return;               // when it closes, close_window() continues with the next window
-            } else {
-                countAsShown(window); // the sales window opens by itself, so it only has to be counted
-            }
+            const bool isOpen = open(window);
+            if (isOpen) return; // when the window closes, close_window() continues with the next window
         }
         removeFrontWindow(); // continue with the next window
     }

@@ -160,15 +160,14 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 // -- helping a stuck friend
 
 // Called when the player taps a friend who is stuck on a level. Sends the friend a message on the social network, and then sends
-// the help to the game server.
-// - gui: the objects that show that the friend is stuck, such as the spider's web over the friend's picture. They fade out when
-//   the server has answered.
-// - callback: called after the fade-out
+// the help to the game server. If the message cannot be sent, the friend stays stuck, and the player can tap the friend again.
+// - gui: the objects that show that the friend is stuck, such as the spider's web over the friend's picture
+// - callback: called when the friend has got help and these objects have disappeared
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuckOnLevel(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
 
-    // Store what to do when the server has answered.
+    // Remember what must happen when the friend has got help. A second tap on the same friend replaces this.
     PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);

@@ -205,50 +205,52 @@ void TopFriendsPanel::showRows() {
 
 // Called when the player taps the heart in a friend's row. Sends a life to this friend.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
-    // Disable the heart, because the player must not send this friend a second life.
+    // Disable the heart, because the player must not send this friend a second life. If the life is not sent, the heart is
+    // enabled again when the list is updated.
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
 
-    // Show a spinner, a rotating wait symbol. It disappears when the life is sent, or by itself after seven seconds.
+    // Let the player wait: show a spinner until the life is sent, but at most for seven seconds.
     LevelLoadingPanel::getInstance().showWithoutCook();
 
-    // Without an internet connection, do not send the life. The heart stays disabled until the panel is updated.
-    const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // also shows the message
-    if (!isOnline) return;
+    if (NetworkChecker::isOnline())
+        sendLife(row.friendData().network_id);
+    else
+        NetworkChecker::showNoNetwork(); // tells the player that there is no internet connection
+}
 
-    // Send the life. When the game server has confirmed this, count it for the player's quests. If the server does not answer,
-    // the row enables the heart again.
+void TopFriendsPanel::sendLife(const std::string& friendId) {
+    // Called when the game server has got the life. There are quests in which the player must send lives.
+    const auto onSent = [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); };
     constexpr int lifeCount = 1;
-    Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
-                              [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
+    Connection::friendRequest(friendId, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount, onSent);
 }
 
 // -- login and permission
 
-// The panel can only show friends if the player has logged in to Facebook and has allowed the game to see the friends. Otherwise,
-// this function shows one of these two things:
-// - For a guest: a text and a login button.
-// - For a player on Facebook who has not given the permission: another text, and a button to give it.
+// The panel shows the scores of the player's friends. This function shows a request instead if the game cannot see the friends:
+// it asks a guest to log in, and a player on Facebook to give the permission to see them.
 void TopFriendsPanel::showLoginOrPermissionRequest() {
-    const bool isGuest = PellSocApi::isNO();
-    const bool isOnFacebook = !isGuest && !PellSocApi::isRUSoc(); // "RUSoc": one of the three Russian social networks
-    const bool needsPermission = isOnFacebook && !canSeeFriends();
+    const bool mustLogIn = PellSocApi::isNO();
+    const bool isOnFacebook = !mustLogIn && !PellSocApi::isRUSoc(); // "RUSoc": one of the three Russian social networks
+    const bool mustGivePermission = isOnFacebook && !canSeeFriends();
+    const bool showsFriends = !mustLogIn && !mustGivePermission;
 
-    // Both cases have a background and a picture.
-    getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(isGuest || needsPermission);
-    getChild("picture").setVisible(isGuest || needsPermission);
+    // Both requests have the same background and the same picture, which would cover the friends.
+    getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(!showsFriends);
+    getChild("picture").setVisible(!showsFriends);
 
-    // Show only the text and the button for this case. "tf" means "text field".
-    getChild("tfConnection").setVisible(isGuest);
-    getChild("tfAllow").setVisible(needsPermission);
-    getChild("button_allow").setVisible(needsPermission);
+    // Show the text and the button of the right request. "tf" means "text field".
+    getChild("tfConnection").setVisible(mustLogIn);
+    getChild("tfAllow").setVisible(mustGivePermission);
+    getChild("button_allow").setVisible(mustGivePermission);
     setTextOf("tfConnection", LangManager::get("bests_friends"));
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
     onPress("button_allow", LangManager::get("button_continue"), [this] { requestFriendsPermission(); });
-    if (isGuest) showLoginButton();
+    if (mustLogIn) showLoginButton();
 
     // On a landscape screen, the request for the permission is further to the left than the list of friends.
-    if (needsPermission && !isPortrait_) setX(shownPosition().x - permissionRequestOffset);
+    if (mustGivePermission && !isPortrait_) setX(shownPosition().x - permissionRequestOffset);
 }
 
 // Adds a button with which a guest can log in to Facebook.

@@ -40,6 +40,7 @@ private:
     void storeTopScoringFriends() const;
     void showRows();
     void onSendLife(rt::Event& event);
+    static void sendLife(const std::string& friendId);
 
     rt::Rect panelBounds() const;
     rt::Point shownPosition() const;

@@ -1,32 +1,30 @@
 #include "analytics/notifications/ReminderPlan.h"
 
 #include "base/Timestamp.h"
-#include "runtime/anim/Time.h"
 
 #include <algorithm>
 #include <ctime>
 
 namespace hollyfen {
 
-ReminderPlan::ReminderPlan() : creationTime_(std::int64_t(rt::wallClock())) {}
-
-std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
-
-std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
+// Returns what the player's clock will show, `seconds` after the creation of this plan. The plan needs this, because reminders
+// must not appear at night.
+std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const {
     const std::time_t time = creationTime_ + seconds;
     std::tm local{};
     localtime_r(&time, &local);
-    return local.tm_gmtoff;
+    return time + local.tm_gmtoff; // adds the difference between the player's time zone and UTC
 }
 
 // Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
 // during the night. `seconds` and the result are times in seconds, counted from the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
-    // Convert the time to local time, add the hours, and convert the result back. The second offset is different from the first
-    // one if summer time begins or ends in between.
     const std::int64_t duration = hours * Timestamp::HOUR;
-    const std::int64_t localTime = seconds + timeZoneOffset(seconds) + duration;
-    return localTime - timeZoneOffset(seconds + duration);
+    const std::int64_t end = seconds + duration;
+
+    // If summer time begins in between, the clock advances by one hour more than `duration`. Return an earlier time then.
+    const std::int64_t clockAdvance = toLocalTime(end) - toLocalTime(seconds);
+    return end - (clockAdvance - duration);
 }
 
 // Moves a time at night to the next morning. Returns any other time unchanged. All times are in seconds since the creation of

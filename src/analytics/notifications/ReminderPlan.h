@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime/anim/Time.h"
+
 #include <cstdint>
 #include <map>
 #include <vector>
@@ -17,8 +19,6 @@ public:
         std::int64_t seconds;
     };
 
-    ReminderPlan();
-
     // If the time is at night, returns a time on the next morning with the same minutes: 23:15 becomes 9:15. Otherwise returns
     // the time unchanged.
     std::int64_t timeTrim(std::int64_t seconds) const;
@@ -29,11 +29,10 @@ public:
     std::vector<Reminder> reminders() const;
 
 private:
-    std::int64_t timeZoneOffset(std::int64_t seconds) const; // returns the offset from UTC in seconds
-    std::int64_t toLocalTime(std::int64_t seconds) const;    // returns seconds since 1970
+    std::int64_t toLocalTime(std::int64_t seconds) const; // returns seconds since 1970 in the player's time zone
     std::int64_t addClockHours(std::int64_t seconds, int hours) const;
 
-    std::int64_t creationTime_; // UTC, in seconds since 1970
+    std::int64_t creationTime_ = std::int64_t(rt::wallClock()); // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> remindersByDay_;
 };
 

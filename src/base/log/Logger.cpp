@@ -6,6 +6,7 @@
 
 #include <ctime>
 #include <fmt/chrono.h>
+#include <utility>
 
 namespace hollyfen {
 namespace {
@@ -43,22 +44,28 @@ void Logger::append(const std::string& line) {
 // stay in the buffer, and the next call tries again.
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite) return; // there is hardly anything to write
-    if (isWriting_) return; // the write below has failed, and its error message calls this function again
+    if (isWriting_) return; // each logged error calls this function, also the error that the storage logs below
 
-    // Append the lines to the file. If this fails, the storage logs an error, which becomes a new line in the buffer.
-    const std::string lines = buffer_;
+    // Take the lines out of the buffer, and append them to the file. If this fails, the storage logs an error, which is then the
+    // only text in the buffer.
+    const std::string lines = std::exchange(buffer_, "");
     isWriting_ = true;
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
 
-    if (isWritten)
-        buffer_.erase(0, lines.size()); // the lines are in the file now
-    else if (lastWriteFailed_)
-        buffer_ = lines; // after several failures in a row, keep only the first error
+    if (!isWritten) putBackIntoBuffer(lines);
     lastWriteFailed_ = !isWritten;
-
     characterCount_ = rt::utf8::length(buffer_);
-    if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines(); // after many failures, the buffer is too long
+}
+
+// Called if these lines could not be written to the file. The buffer only contains the message about this error.
+void Logger::putBackIntoBuffer(const std::string& lines) {
+    // If the previous attempt has failed too, `lines` already contains such a message. One is enough.
+    const std::string newError = lastWriteFailed_ ? "" : buffer_;
+    buffer_ = lines + newError;
+
+    const bool isTooLong = rt::utf8::length(buffer_) > MAX_CHARACTERS; // after many failures
+    if (isTooLong) dropOldestLines();
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
@@ -68,7 +75,6 @@ void Logger::dropOldestLines() {
         buffer_.clear();
     else
         buffer_.erase(0, lineEnd + 1);
-    characterCount_ = rt::utf8::length(buffer_);
 }
 
 rt::Value Logger::getData() const {

@@ -22,6 +22,7 @@ public:
 private:
     static rt::Value readDataFromFile(const char* file);
     void append(const std::string& line);
+    void putBackIntoBuffer(const std::string& lines);
     void dropOldestLines();
 
     std::string buffer_;

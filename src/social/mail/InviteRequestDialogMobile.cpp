@@ -23,27 +23,30 @@ void trackInvitations(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Called when the player has invited friends in a dialog of Facebook. Locks these friends, so that the player cannot invite them
-// again.
+// Removes friends from the list of those whom the player can invite. Friends with a real Facebook id were already removed by
+// Connection::addLock(). The other friends have an id that the game has calculated from their names.
+void removeFromInvitationList(const SocApiUsers& friends) {
+    for (const SocApiUserPtr& user : friends)
+        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+}
+
+// Called when the player has invited friends in a dialog of Facebook.
 // - group: the friends whom the dialog has offered
-// - reached: the Facebook ids of the friends who were really invited
+// - reached: the ids of the friends who were really invited
 // - message: the text of the invitation
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
 
-    // Tell the game server and the statistics about the invitations, and lock the friends' Facebook ids.
+    // Tell the game server and the statistics who was invited.
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
     Connection::addLock(reached, inviteRequestType);
     trackInvitations(reached);
 
-    // Facebook does not send the real ids of some friends, so the game has given them ids of its own. Lock these ids too. If only
-    // a part of the group was invited, this is not possible, because the game cannot tell who the invited friends are.
+    // The player should not invite the same friends again. If all friends in the group were invited, remove them from the list of
+    // those whom the player can invite. If only some were invited, the game cannot tell who they are: it knows the names of the
+    // friends in `group`, but only the ids in `reached`.
     const bool wasWholeGroupInvited = reached.size() == group.size();
-    if (!wasWholeGroupInvited) return;
-    for (const SocApiUserPtr& user : group) {
-        const bool hasIdFromGame = user->needsInviteToken;
-        if (hasIdFromGame) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
-    }
+    if (wasWholeGroupInvited) removeFromInvitationList(group);
 }
 
 // Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends

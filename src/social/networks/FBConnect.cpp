@@ -50,10 +50,14 @@ FacebookModule* prepareFacebookForLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // The game opens dialogs of Facebook, for example for invitations, only for players who are logged in there. They do not need
-    // the login button.
+    // When a dialog of Facebook has closed, for example after an invitation, dim the login button for five seconds, as after a
+    // login. So the player does not start another login in the meantime.
     facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &dimLoginButtonForAWhile);
     return &facebook;
+}
+
+void stopListeningToLoginEvents(FacebookModule& facebook) {
+    for (const char* const type : loginEvents) facebook.off(type, loginCallbackOwner.get());
 }
 
 void rememberLogin() {
@@ -80,31 +84,36 @@ void FBConnect::connect(LoginCallback done) {
     // If the player is still logged in to Facebook, no new login is needed.
     if (facebook->isAuthenticated()) return finishLogin(done);
 
-    // Called when the login has ended. The module reports the result as one of the events in `loginEvents`.
+    // The module reports the result of the login as one of the events in `loginEvents`. Only listen to the first event.
     const auto onLoginEvent = [facebook, done](rt::Event& event) {
-        for (const char* const type : loginEvents) facebook->off(type, loginCallbackOwner.get()); // ignore all further events
-
-        // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
-        if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
-            dimLoginButtonForAWhile();
-            FacebookPermissionManager::getInstance().updateSessionPermission();
-            return finishLogin(done);
-        }
-
-        // The login has failed. If the module itself has failed, tell the player that there is no connection.
-        Log::w("doFBConnect::", event.type, event.data);
-        const bool hasModuleFailed = event.type == FacebookModule::LOGIN_FAILED;
-        if (hasModuleFailed) {
-            NetworkChecker::showNoNetwork();
-            return done(LoginOutcome::Aborted);
-        }
-        done(LoginOutcome::Refused); // the player has cancelled the login, or Facebook has rejected it
+        stopListeningToLoginEvents(*facebook);
+        onLoginEnded(*facebook, event, done);
     };
+    for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
 
     // Start the login. Facebook asks the player for access to the profile and to the list of friends.
-    for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
+}
+
+// Called when the player has logged in to Facebook, or when this has failed. Calls `done` with the result. `event`: the event
+// with which the device's Facebook module has reported the result.
+void FBConnect::onLoginEnded(const FacebookModule& facebook, const rt::Event& event, const LoginCallback& done) {
+    // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
+    if (event.type == FacebookModule::LOGGED_IN && facebook.isAuthenticated()) {
+        dimLoginButtonForAWhile();
+        FacebookPermissionManager::getInstance().updateSessionPermission();
+        return finishLogin(done);
+    }
+
+    // The login has failed. If the module itself has failed, tell the player that there is no connection.
+    Log::w("doFBConnect::", event.type, event.data);
+    const bool hasModuleFailed = event.type == FacebookModule::LOGIN_FAILED;
+    if (hasModuleFailed) {
+        NetworkChecker::showNoNetwork();
+        return done(LoginOutcome::Aborted);
+    }
+    done(LoginOutcome::Refused); // the player has cancelled the login, or Facebook has rejected it
 }
 
 // The last step of connect(), when the player is logged in to Facebook. Loads the player's profile, and then calls `done`.

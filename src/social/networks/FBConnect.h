@@ -1,9 +1,12 @@
 #pragma once
 
+#include "runtime/data/Event.h"
 #include "runtime/data/Value.h"
 #include "social/networks/LoginOutcome.h"
 
 namespace hollyfen {
+
+class FacebookModule;
 
 // The login to Facebook. The device's Facebook module stores the session. If a new login starts, the callbacks of the previous
 // login are never called.
@@ -15,6 +18,7 @@ public:
     static void connect(LoginCallback done);
 
 private:
+    static void onLoginEnded(const FacebookModule& facebook, const rt::Event& event, const LoginCallback& done);
     static void finishLogin(const LoginCallback& done);
     static void requestOwnProfile(const LoginCallback& done, int triesLeft);
 };

@@ -156,48 +156,46 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. The
-// requests of a queue are sent one after another.
+// Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue
 //
-// The module does not say to which request a report belongs. For example, request A gets no report for 30 seconds. The game gives
-// up A and sends request B. The next report is then either a late report for A, or the report for B.
+// A queue sends one request at a time, so the report usually belongs to the running request. But it can also be a late report: if
+// a request gets no report for 30 seconds, the game gives it up and sends the next request.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
 
-    // If no request is running, this is a late report for A. Ignore it.
-    if (queue.requests.empty()) {
-        --queue.missingReportCount; // number of requests like A
-        if (queue.isUnused()) queues_.erase(name);
-        return;
+    // If no late report can arrive, pass the report to the running request. Also do this if the running request only refreshes
+    // the permissions, because its result is only written to the log.
+    const bool isRequestRunning = !queue.requests.empty();
+    const bool isRefresh = isRequestRunning && queue.requests.front().function == refreshPermissionsFunction;
+    const bool canBeLate = queue.lateReportsToCome > 0;
+    if (!canBeLate || isRefresh) return acceptReport(name, report);
+
+    // Otherwise, this is probably a late report.
+    --queue.lateReportsToCome;
+    if (isRequestRunning) {
+        // If the running request gets no other report in time, this report was not late. onTimeout() then uses it.
+        queue.requests.front().reportForTimeout = report;
+        startTimeout(name, responseTimeout);
+    } else if (queue.isUnused()) {
+        queues_.erase(name);
     }
-
-    // If there is no request like A, the report is for B. If B only refreshes the permissions, accept any report, because the
-    // result is only written to the log.
-    Request& runningRequest = queue.requests.front();
-    const bool isRefresh = runningRequest.function == refreshPermissionsFunction;
-    if (queue.missingReportCount == 0 || isRefresh) return acceptReport(name, report);
-
-    // Otherwise, the report is probably for A, so wait for another one. If none arrives in time, onTimeout() accepts this one.
-    --queue.missingReportCount;
-    runningRequest.uncertainReport = report;
-    startTimeout(name, responseTimeout);
 }
 
-// Called if no report has arrived that certainly belongs to the current request.
+// Called if the running request has got no report in time.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<Report> uncertainReport = queue.requests.front().uncertainReport;
-    if (uncertainReport) return acceptReport(name, *uncertainReport);
-    if (isSupported()) ++queue.missingReportCount; // the report may still arrive
+    const std::optional<Report> reportForTimeout = queue.requests.front().reportForTimeout;
+    if (reportForTimeout) return acceptReport(name, *reportForTimeout);
+    if (isSupported()) ++queue.lateReportsToCome; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
-// Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
+// Ends the running request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].missingReportCount = 0;
+    queues_[name].lateReportsToCome = 0;
     finishFirstRequest(name, report);
 }
 

@@ -82,14 +82,14 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        // A report that may belong to an earlier request. It is used if no other report arrives in time.
-        std::optional<Report> uncertainReport = {};
+        // A report that may be the late report of an earlier request. It is used if no other report arrives in time.
+        std::optional<Report> reportForTimeout = {};
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int missingReportCount = 0;   // number of timed-out requests whose reports may still arrive
+        int lateReportsToCome = 0;    // number of timed-out requests whose reports may still arrive
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && missingReportCount == 0; }
+        bool isUnused() const { return requests.empty() && lateReportsToCome == 0; }
     };
 
     FacebookModule();

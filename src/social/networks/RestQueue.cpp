@@ -55,13 +55,17 @@ void RestQueue::cancelAll() {
     rt::http().cancel(runningRequest_);
     rt::timers().cancel(errorTimer_);
 
-    // Tell each caller that the request has failed. If a caller then adds a new request, this loop cancels it too.
-    while (!calls_.empty()) {
-        pause(); // so that the next line does not send the next request
-        finishFirstCallAndSendNext(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
-    }
+    // Tell each caller that its request has failed. If a caller then adds a new request, this loop cancels it too. No request is
+    // sent in the meantime.
+    while (!calls_.empty()) cancelFirstCall();
 
     resume(); // from now on, requests are sent again
+}
+
+// Tells the caller of the first request that this request has failed. Until resume() is called, no other request is sent.
+void RestQueue::cancelFirstCall() {
+    pause();
+    finishFirstCallAndSendNext(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
 }
 
 // Sends the first request of the queue to the social network, unless another request is still running. Called when a request was

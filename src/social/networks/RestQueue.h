@@ -51,6 +51,7 @@ private:
         AnswerCallback done;
     };
     bool isCallRunning() const { return runningRequest_ != 0 || errorTimer_ != 0; }
+    void cancelFirstCall();
     void sendFirstCall();
     void finishFirstCallAndSendNext(const RestAnswer& answer);
 
