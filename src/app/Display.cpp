@@ -143,7 +143,7 @@ void Display::enterMenu() {
 
     // Replace the map by the menu.
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large background pictures
+    Root3dAsset::unloadRes_MAP(); // the menu does not need the map's large background pictures
     createMenu();
     hideMap();
     loadingPanel().hide();

@@ -23,8 +23,8 @@ std::string joinLines(const std::string& text) {
 
 } // namespace
 
-// Returns a short text that identifies the error in the statistics: the first 100 characters of the stack trace, or the error
-// message if there is no stack trace.
+// Returns a short text that identifies the error in the statistics: the beginning of the stack trace, or the error message if
+// there is no stack trace.
 std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
     if (error.stackTrace.empty()) return error.message;
     const std::string trace = joinLines(error.stackTrace);

@@ -118,8 +118,8 @@ RotationCheck rotateWithDevice() {
     if (!wanted) return RotationCheck::Finished; // the device lies flat, so the screen stays as it is
 
     // If the player has turned the device back, the game is upright again.
-    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation;
     const bool isGameUpright = rt::device().info->screenOrientation() == *wanted;
+    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation;
     if (isGameUpright) {
         prevOrientation.reset();
         return RotationCheck::Finished;

@@ -236,7 +236,7 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
     const bool mustGivePermission = isOnFacebook && !canSeeFriends();
     const bool showsFriends = !mustLogIn && !mustGivePermission;
 
-    // Both requests have the same background and the same picture, which would cover the friends.
+    // Both requests have the same background and the same picture. The list of friends has neither.
     getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(!showsFriends);
     getChild("picture").setVisible(!showsFriends);
 

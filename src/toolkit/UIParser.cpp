@@ -414,8 +414,8 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Like shrinkFactor(), but for a side of at least 2016 pixels. Only elements with several large pictures have such a side,
-// because their pictures are stored one below the other.
+// Like shrinkFactor(), but for a side of at least 2016 pixels. Such a side is usually the height of several pictures, which are
+// stored one below the other.
 double shrinkFactorOfLongSide(int sideInPixels) {
     const int excess = sideInPixels % 1008; // compared with the nearest lower multiple of 1008
     return excess < 630 ? 1008.0 / sideInPixels : 1;
@@ -424,10 +424,10 @@ double shrinkFactorOfLongSide(int sideInPixels) {
 // Some pictures of the user interface are drawn smaller, to save memory. Returns the factor by which a side of the picture
 // shrinks, or 1 if the side keeps its length.
 double shrinkFactor(int sideInPixels) {
-    if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels); // only if an element has several large pictures
+    if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels);
 
-    // A side that is up to 62 % longer than one of these lengths shrinks to this length. For example, 1100 pixels become 1008.
-    // But 1700 pixels stay as they are, because the picture would look blurred if it lost so many pixels.
+    // A side that is less than 62.5 % longer than one of these lengths shrinks to this length. For example, 1100 pixels become
+    // 1008. But 1700 pixels stay as they are, because the picture would lose too many pixels.
     for (const int newSide : {1008, 504, 252, 126, 63})
         if (sideInPixels >= newSide) return sideInPixels < 1.625 * newSide ? double(newSide) / sideInPixels : 1;
     return 1;

@@ -60,7 +60,7 @@ void Logger::writeBufferToFile() {
 
 // Called if these lines could not be written to the file. The buffer only contains the message about this error.
 void Logger::putBackIntoBuffer(const std::string& lines) {
-    // If the previous attempt has failed too, `lines` already contains such a message. One is enough.
+    // If the previous attempt has failed too, do not add another such message. One is enough.
     const std::string newError = lastWriteFailed_ ? "" : buffer_;
     buffer_ = lines + newError;
 

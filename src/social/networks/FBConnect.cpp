@@ -50,8 +50,8 @@ FacebookModule* prepareFacebookForLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // When a dialog of Facebook has closed, for example after an invitation, dim the login button for five seconds, as after a
-    // login. So the player does not start another login in the meantime.
+    // When the player has completed a dialog of Facebook, for example an invitation, dim the login button for five seconds, as
+    // after a login. So the player does not start another login in the meantime.
     facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &dimLoginButtonForAWhile);
     return &facebook;
 }

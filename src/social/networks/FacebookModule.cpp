@@ -158,8 +158,8 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 
 // Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue
 //
-// A queue sends one request at a time, so the report usually belongs to the running request. But it can also be a late report: if
-// a request gets no report for 30 seconds, the game gives it up and sends the next request.
+// A queue sends one request at a time, so the report usually belongs to the running request. But it can also be a late report:
+// the game gives up some requests after 30 seconds, and then sends the next request.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
@@ -175,7 +175,7 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     // Otherwise, this is probably a late report.
     --queue.lateReportsToCome;
     if (isRequestRunning) {
-        // If the running request gets no other report in time, this report was not late. onTimeout() then uses it.
+        // If the running request gets no other report in time, onTimeout() uses this one.
         queue.requests.front().reportForTimeout = report;
         startTimeout(name, responseTimeout);
     } else if (queue.isUnused()) {
@@ -183,7 +183,7 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     }
 }
 
-// Called if the running request has got no report in time.
+// Called when the time limit of the running request has ended.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
     const std::optional<Report> reportForTimeout = queue.requests.front().reportForTimeout;

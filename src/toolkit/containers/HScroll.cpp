@@ -29,7 +29,7 @@ void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step
     customW_ = customW;                             // width of the space for one item; 0: the width of the first item
     customH_ = customH;                             // height of this space; 0: the height of the first item
     margin_ = margin;                               // moves all items down by this distance
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // true: centres each item vertically; false: puts it below the last one
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // true: centres each item vertically; false: puts it below the previous item
 
     // Add the items to the window, let the player drag them, and place them.
     attachContent(container, content);

@@ -21,14 +21,6 @@ struct Engine {
     // creates a new display tree with another root, they are loaded again.
     std::vector<rt::TexturePtr> textures;
 
-    // Between these two calls, onFrame() is called in each game step. Both do nothing without a root.
-    void startListening(void (*onFrame)()) {
-        if (root) frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
-    }
-    void stopListening() {
-        if (root) root->off(frameListener);
-    }
-
     const rt::TexturePtr& particleTexture(int id) {
         if (textures.empty())
             for (int i = 1; i <= ParticleID::TYPES_TOTAL; ++i) textures.push_back(ParticleID::linkImage(i));
@@ -54,7 +46,7 @@ Engine& engine() {
 } // namespace
 
 // Sets the root, the object whose FRAME events move the particles. Called before the first effect starts. By default, this is the
-// root of everything on the screen.
+// root of the game's display tree.
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
     Engine& state = engine();
@@ -62,10 +54,10 @@ void ParticleManager::init(rt::DisplayObject* root) {
 
     // The game only listens to the root while effects are running. In this case, listen to the new root from now on.
     const bool areEffectsRunning = !state.activeParticlePacks.empty();
-    if (areEffectsRunning) state.stopListening();
-    state.root = root;
-    if (areEffectsRunning) state.startListening(onFrame);
+    if (areEffectsRunning && state.root) state.root->off(state.frameListener);
+    if (areEffectsRunning && root) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
 
+    state.root = root;
     state.textures.clear(); // the next effect loads the particles' pictures again
 }
 
@@ -91,7 +83,8 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     container.add(pack->drawBatch().sharedPointer());
 
     // If this is the only effect, start to listen. onFrame() then moves the particles in each game step.
-    if (engine().activeParticlePacks.empty()) engine().startListening(onFrame);
+    if (engine().activeParticlePacks.empty())
+        engine().frameListener = engine().root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
     engine().activeParticlePacks.push_back(std::move(pack));
 }
 
@@ -108,7 +101,7 @@ void ParticleManager::onFrame() {
     std::erase(packs, nullptr);
 
     // If no effect is left, stop listening. createParticles() adds the listener again.
-    if (packs.empty()) engine().stopListening();
+    if (packs.empty()) engine().root->off(engine().frameListener);
 }
 
 } // namespace hollyfen

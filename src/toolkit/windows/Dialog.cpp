@@ -240,7 +240,7 @@ void Dialog::tryToShow(QueuePlace place) {
     if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
     if (!fitsScreen) return tryToShowLater(place, otherScreenRetryDelay);
 
-    // If another window is open, this window appears when the other one has closed.
+    // Put the window into the queue. If other windows are before it, it appears when they have closed.
     const bool isItsTurn = enterQueue(place);
     if (isItsTurn) appearAndNotify();
 }
@@ -463,7 +463,7 @@ void Dialog::returnToWindowBehind() {
 void Dialog::continueAfterWindowInFront() {
     if (isFirstInQueue()) currentWindow_ = this; // false for a pop-up, which is never the current window
 
-    // The dark area has faded out with the closed window, so fade it in again. A new window may already be doing this.
+    // The dark area may have faded out with the closed window, so fade it in again. A new window may already be doing this.
     const bool isAlreadyFading = tweenClock().hasTweens(&shade());
     if (!isAlreadyFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
@@ -582,7 +582,6 @@ void Dialog::destruct() {
 
 // Removes the window from the list of open windows, and from the queue.
 void Dialog::removeFromLists() {
-    state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     std::erase(queue_, sharedPointer<Dialog>());
 }
@@ -590,6 +589,7 @@ void Dialog::removeFromLists() {
 // Called when the window is destroyed before it has closed. It may be on the screen, or still wait in the queue.
 void Dialog::closeImmediately() {
     const bool wasFirstInQueue = isFirstInQueue();
+    state_ = HIDDEN;
     removeFromLists();
 
     const bool isOnScreen = parent() == layer().get();
