@@ -156,20 +156,21 @@ std::vector<LevelData::PieceStorage::NeededPieces> parseNeeds(const rt::Value& s
     return needs;
 }
 
-// Returns which pieces the player must collect for one of the eight sectors of a pizza. `pizza` is a list, or a record with the
-// keys "0" to "7".
-rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
-    return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
+// Returns the settings of the eight sectors of a pizza. The level file contains them as a list, or as a record with the keys "0"
+// to "7".
+rt::Value::Items sectorsOf(const rt::Value& pizza) {
+    rt::Value::Items sectors;
+    for (std::size_t i = 0; i < pizzaSectorCount; ++i)
+        sectors.push_back(pizza.isList() ? pizza[i] : pizza[std::string_view(std::to_string(i))]);
+    return sectors;
 }
 
 // Returns true if each of the eight sectors needs exactly one kind of piece.
 bool arePizzaSettings(const rt::Value& value) {
-    for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
-        const rt::Value sector = sectorOf(value, i);
-        const bool hasOneKind = areStorageSettings(sector) && sector.size() == 1 && !sector.has("charges");
-        if (!hasOneKind) return false;
-    }
-    return value.size() == pizzaSectorCount;
+    const auto needsOneKind = [](const rt::Value& sector) {
+        return areStorageSettings(sector) && sector.size() == 1 && !sector.has("charges");
+    };
+    return value.size() == pizzaSectorCount && std::ranges::all_of(sectorsOf(value), needsOneKind);
 }
 
 // Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
@@ -288,7 +289,8 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 
         // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the
         // cell is not highlighted.
-        level.lessonHighlightMaps[i] = read.fieldMap(fmt::format("suggestCord_step{}", stepNumber).c_str(), isHighlightCode);
+        const auto isHighlight = [](int code) { return code >= 1 && code <= maxHighlightCode; };
+        level.lessonHighlightMaps[i] = read.fieldMap(fmt::format("suggestCord_step{}", stepNumber).c_str(), isHighlight);
 
         // Read the key of the text that explains this step.
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
@@ -298,6 +300,28 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
     // Read the settings that contain all steps together.
     readHighlightedParts(read, level);    // which buttons and numbers beside the field each step highlights
     readScreenCornersOfCook(read, level); // in which corner of the screen a cook stands and explains the step
+}
+
+// Reads the four maps that describe the field at the start of the level. Each map contains a number for each of the 64 cells. For
+// example, 1 in the map of the ground means soil. 0 means that there is nothing. fieldMap() reports unknown numbers, and replaces
+// them by 0.
+void readFieldMaps(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+    // The ground, for example soil or glass
+    const auto isGround = [](int code) { return GroundCode::find(code) != nullptr; };
+    if (!record["groundMap"].exists()) report("groundMap", "is missing");
+    level.groundMap = read.fieldMap("groundMap", isGround).value_or(LevelData::createTileMap({}));
+
+    // Obstacles, for example clouds
+    const auto isObstacle = [](int code) { return OverlayCode::find(code) != nullptr; };
+    level.cellMap = read.fieldMap("cellMap", isObstacle).value_or(LevelData::createTileMap({}));
+
+    // The cells in which pieces enter or leave the field
+    const auto isEntryOrExit = [](int code) { return EntryOrExitCode::find(code) != nullptr; };
+    level.keyMap = read.fieldMap("keyMap", isEntryOrExit);
+
+    // The pieces that are on the field when the level starts
+    const auto canBeOnFieldAtStart = [](int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START); };
+    level.crysMap = read.fieldMap("crysMap", canBeOnFieldAtStart);
 }
 
 // Called when a level is read. `level.crysMap` contains the pieces at the start of the level. Removes pieces from cells that
@@ -383,13 +407,11 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     });
 
     // Store what the eight sectors of each pizza need.
-    for (const auto& [cell, sectors] : pizzas) {
+    for (const auto& [cell, settings] : pizzas) {
         LevelData::PieceStorage pizza{.cell = cell};
-        for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
-            // parseNeeds() returns a list, because a basket can need several kinds of pieces. For a sector, the list always
-            // contains one kind.
-            const std::vector<LevelData::PieceStorage::NeededPieces> needs = parseNeeds(sectorOf(sectors, i));
-            pizza.needs.push_back(needs.front());
+        for (const rt::Value& sector : sectorsOf(settings)) {
+            const auto neededKinds = parseNeeds(sector);
+            pizza.needs.push_back(neededKinds.front()); // a sector needs only one kind
         }
         level.pizzas.push_back(std::move(pizza));
     }
@@ -418,6 +440,15 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     for (const auto& [cell, countdown] : bombs) level.cherryBombs.push_back({cell, countdown.integer()});
 }
 
+// Reads how often new ingredients appear during the level. Ingredients are pieces that the player must bring to an exit of the
+// field. For example, `"ingredients": {"8": {"min": 2}}` in the level file means: new pepperboxes (code 8) appear if fewer than 2
+// are on the field.
+void readIngredientSupplies(const LevelReader& read, LevelData& level) {
+    const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
+    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isPieceSupply))
+        level.ingredientSupplies.push_back(parsePieceSupply(key, supply));
+}
+
 // Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
 void readBugSupply(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     constexpr int allBugs = BallType::BUG_PEPPER;
@@ -428,16 +459,8 @@ void readBugSupply(const LevelReader& read, const rt::Value& record, const Level
     if (isEntryMissing) report("spawnConfig", "needs the entry \"91\"");
 }
 
-// Reads what the game adds to the field during the level, and how often.
-void readAdditionsDuringLevel(const LevelReader& read, const rt::Value& record, const LevelData::Report& report,
-                              LevelData& level) {
-    // Ingredients, which the player must bring to the bottom of the field, for example pepperboxes
-    const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
-    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isPieceSupply))
-        level.ingredientSupplies.push_back(parsePieceSupply(key, supply));
-
-    readBugSupply(read, record, report, level);
-
+// Reads which dangers appear during the level.
+void readDangers(const LevelReader& read, LevelData& level) {
     // Cherry bombs: how many can be on the field at the same time, and after how many moves they explode
     level.cherryBombsMax = read.integer("cherryBombsMax");
     level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombTime);
@@ -485,12 +508,8 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     for (const auto& [key, count] : read.validEntries("questRequirements", isTarget, isPositiveNumber))
         level.questRequirements.emplace_back(key, count.integer());
 
-    // The maps of the field. Each map contains one code for each cell. Unknown codes are replaced by 0.
-    if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.fieldMap("groundMap", isGroundCode).value_or(createTileMap({})); // for example soil or glass
-    level.cellMap = read.fieldMap("cellMap", isOverlayCode).value_or(createTileMap({}));    // obstacles, for example clouds
-    level.keyMap = read.fieldMap("keyMap", isEntryOrExitCode);   // where pieces enter and leave the field
-    level.crysMap = read.fieldMap("crysMap", isPresetPieceCode); // the pieces at the start of the level
+    // The ground, the obstacles and the pieces of each cell
+    readFieldMaps(read, record, report, level);
     removeMisplacedPieces(report, level);
 
     // Everything else. This must come after the maps, because for example the settings of a snail are only valid if the map
@@ -499,7 +518,9 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     readBasketsAndCauldrons(read, report, level);
     readPizzas(read, level);
     readAnimalsAndBombs(read, level);
-    readAdditionsDuringLevel(read, record, report, level);
+    readIngredientSupplies(read, level);
+    readBugSupply(read, record, report, level);
+    readDangers(read, level);
     return level;
 }
 

@@ -28,6 +28,26 @@ rt::Value dayOffers;          // special offers, each of which begins a certain 
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
+// Sorts all packs of gold into three lists. `data` begins with the smallest pack.
+void sortIntoLists(const rt::Value& data) {
+    rt::Value::Items offers;       // special offers, each of which begins on a certain day after the player's registration
+    rt::Value::Items normalPacks;  // all other packs
+    rt::Value::Items cheaperPacks; // the cheaper ones of the normal packs; for players who have never bought a special offer
+    for (const auto& [key, pack] : data.members()) {
+        const bool isSpecialOffer = pack["day"].exists();
+        const bool isCheaper = pack["action"].integer() == 1;
+        if (isSpecialOffer) offers.push_back(pack);
+        if (!isSpecialOffer) normalPacks.push_back(pack);
+        if (!isSpecialOffer && isCheaper) cheaperPacks.push_back(pack);
+    }
+    std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
+    std::ranges::reverse(normalPacks); // the bank window shows the largest pack first
+
+    dayOffers = rt::Value::list(offers);
+    normalGoldPacks = rt::Value::list(normalPacks);
+    firstPurchasePacks = rt::Value::list(cheaperPacks);
+}
+
 // Some special offers for gold end at a certain time, and the offer's window shows a countdown. This function waits one second
 // and then counts down. It calls itself again until the offer has ended.
 void scheduleOfferTick(const rt::Value& offer) {
@@ -73,32 +93,11 @@ void updateMapForSale(const rt::Value& sale) {
 
 } // namespace
 
-// Called when the game starts. `data` contains all packs of gold that the player can buy with real money. Sorts them into three
-// lists, and then starts today's special offer.
+// Called when the game starts. `data` contains all packs of gold that the player can buy with real money.
 void SeedPacksList::initList(const rt::Value& data) {
-    if (normalGoldPacks.exists()) return; // the lists are already complete
+    if (normalGoldPacks.exists()) return; // the packs are already in their lists
     Log::i("initList", rt::json::write(data));
-
-    rt::Value::Items bank, firstPurchase, offers;
-    for (const auto& [key, pack] : data.members()) { // `data` begins with the smallest pack
-        // A special offer begins on a certain day after the player's registration.
-        const bool isSpecialOffer = pack["day"].exists();
-        if (isSpecialOffer) {
-            offers.push_back(pack);
-            continue;
-        }
-
-        // The bank window usually shows all normal packs. The largest pack comes first.
-        bank.insert(bank.begin(), pack);
-
-        // If there are several cheaper packs, players who have never bought a special offer only see these.
-        const bool isCheaperPack = pack["action"].integer() == 1;
-        if (isCheaperPack) firstPurchase.push_back(pack);
-    }
-    std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    normalGoldPacks = rt::Value::list(bank);
-    firstPurchasePacks = rt::Value::list(firstPurchase);
-    dayOffers = rt::Value::list(offers);
+    sortIntoLists(data);
 
     // The amount of gold in a pack depends on the player's country. If the server has sent these amounts in an earlier run of the
     // game, write them into the packs.

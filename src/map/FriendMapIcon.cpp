@@ -104,21 +104,28 @@ void FriendMapIcon::createHelpText() {
 // A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
 // friend's picture when the map moves.
 void FriendMapIcon::placeSpeechBubble() {
-    // The speech bubble is not in this picture, but in a holder in front of it. Put the holder exactly over this picture. The
-    // bubble can then be placed as if it was in the picture.
-    bubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_));
+    putBubbleHolderOverPicture(); // moves the speech bubble and its text together with the friend's picture
 
     // Hide the speech bubble if the friend's picture is not on the screen.
     const double pictureXOnScreen = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the picture
     bubbleHolder_->setVisible(pictureXOnScreen > 0 && pictureXOnScreen < Dim::pixelWidth);
 
-    // Usually, the speech bubble lies to the left of the picture. If it would extend beyond the left edge of the screen, it hangs
-    // upside down below the picture.
-    const double usualLeftEdgeOnScreen = toGlobal({speechBubbleLeft_, 0}).x;
-    const bool isBelowFriend = usualLeftEdgeOnScreen < 0;
-    const rt::Point place = isBelowFriend ? bubblePositionBelowFriend : speechBubblePosition_;
+    // Usually, the speech bubble lies to the left of the picture. If there is no room for it on the screen, it hangs upside down
+    // below the picture.
+    const double leftEdgeOnScreen = toGlobal({speechBubbleLeft_, 0}).x;
+    if (leftEdgeOnScreen < 0)
+        setBubblePlace(bubblePositionBelowFriend, /*rotation=*/std::numbers::pi);
+    else
+        setBubblePlace(speechBubblePosition_, /*rotation=*/0);
+}
+
+// The speech bubble and its text are not in this picture, but in a holder in front of all pictures. Puts the holder exactly over
+// this picture. After this, a position in the holder is the same place as this position in the picture.
+void FriendMapIcon::putBubbleHolderOverPicture() { bubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_)); }
+
+void FriendMapIcon::setBubblePlace(rt::Point place, double rotation) {
     speechBubble_->setPosition(place.x, place.y);
-    speechBubble_->setRotation(isBelowFriend ? std::numbers::pi : 0);
+    speechBubble_->setRotation(rotation);
     helpTxt_->setPosition(place.x, place.y); // the text is never upside down
 }
 

@@ -34,6 +34,8 @@ protected:
 private:
     void createHelpText();
     void placeSpeechBubble();
+    void putBubbleHolderOverPicture();
+    void setBubblePlace(rt::Point place, double rotation);
     void setSpeechBubbleVisible(bool isVisible);
     void onTouch(rt::TouchEvent& event);
 

@@ -149,10 +149,13 @@ void MainPanelMobile::fitTopRowIntoScreen() {
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return; // the row fits
 
-    // Make both margins and the gap between the panels smaller. For example, if 40 units are missing, the lives move 10 units to
-    // the left, and the gold moves 30 units to the left. Each margin is then 10 units smaller, and the gap 20 units.
-    livesPanel.setX(livesPanel.x() - missingWidth / 4);
-    goldPanel.setX(goldPanel.x() - missingWidth * 3 / 4);
+    // Take a quarter of the missing width from each margin, and half of it from the gap between the panels. For example, if the
+    // screen is 40 units too narrow:
+    //   too wide: | 40 | lives | 60 | gold | 40 |
+    //   fits:     | 30 | lives | 40 | gold | 30 |
+    const double marginChange = missingWidth / 4, gapChange = missingWidth / 2;
+    livesPanel.setX(livesPanel.x() - marginChange);
+    goldPanel.setX(goldPanel.x() - (marginChange + gapChange));
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

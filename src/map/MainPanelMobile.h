@@ -62,6 +62,7 @@ private:
     void showFirstQuests();
     void reloadQuests();
     void showQuests();
+    void addBehindServicesButton(const rt::SpritePtr& questList);
     void removeQuests();
     void closeQuestList();
 

@@ -192,19 +192,22 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     updateQuests(*storage); // updates the player's progress, and the icons
 
-    // Add the list to the map's panel, behind the button for the game services. If the panel that this button opens exists, it
-    // lies behind the button. Then add the list behind both.
-    const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
-    const rt::DisplayObject& objectInFront = hasServicesPanel ? *Main::gpgPanelInstance : getChild("btnGPlay");
-    addAt(questsHolder_, indexOf(objectInFront));
-
-    if (!Display::isMap()) return; // the player is already leaving the map, so the list needs no position
+    addBehindServicesButton(questsHolder_); // adds the list to this panel
+    if (!Display::isMap()) return;          // the player is already leaving the map, so the list needs no position
 
     // Move the list to the right edge without an animation. Without this step, updateQuestButtons() would let the list slide in
     // from the upper left corner.
     const rt::Point place = questsPosition();
     questsHolder_->setPosition(place.x, place.y);
     updateQuestButtons(); // also sets the size of the list
+}
+
+// Adds the list of quests to this panel, so that it can never cover the button for the game services (`btnGPlay`) or the panel
+// that slides out from behind this button.
+void MainPanelMobile::addBehindServicesButton(const rt::SpritePtr& questList) {
+    const bool hasSlideOutPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
+    const int layer = hasSlideOutPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay"));
+    addAt(questList, layer);
 }
 
 void MainPanelMobile::removeQuests() {

@@ -117,19 +117,13 @@ void Map::init() {
     rt::clock().add(animationClock());
     MapAnimatorHF::init();
 
-    // Create the layers first, because everything else is added to them.
+    // Create what the player sees on the map. The layers come first, because everything else is added to them.
     buildLayers();
     initLevelPulseContainer(); // the rings around the button of the player's level
     createLevelButtons();
 
-    // Create the pictures of the player and the friends. Each friend's picture is at the friend's level.
-    const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap; // true for example if the player has logged in before
-    if (needsFriendLevels)
-        onFriendsLoaded(); // reads the friends' levels, and then creates the pictures
-    else
-        initAvatars(); // only creates the pictures
-
-    initClouds(); // the clouds cover the locations that the player has not reached yet
+    createPlayerAndFriends(); // the player's marker and the friends' pictures
+    initClouds();             // the clouds cover the locations that the player has not reached yet
 
     // Let the player scroll the map.
     scrollTarget_ = position(); // the map does not move yet

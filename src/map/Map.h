@@ -167,6 +167,7 @@ private:
     void startLevelWhenWindowsAreClosed();
     void cancelAutomaticLevelOpening() { automaticLevelOpening_.reset(); }
 
+    void createPlayerAndFriends();
     void listenToFriendUpdates();
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendPictures();

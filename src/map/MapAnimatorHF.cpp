@@ -24,6 +24,11 @@ constexpr int lastLocation = 26;
 // decorations has y = 0 at the upper edge. This vector is the distance between the two edges.
 constexpr rt::Point pivotYInMap{0, Map::locationHeight};
 rt::Point fromLayoutToLayer(rt::Point position) { return position + pivotYInMap; }
+// The map has y = 0 at the lower edge of location 1, and all locations lie above this edge. So the upper edge of location 3 is
+// three locations higher, and this is y = 0 in the layer of location 3.
+rt::Point fromMapToLayer(rt::Point position, int location) {
+    return position + rt::Point{0, double(location * Map::locationHeight)};
+}
 
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowOffsetY = 4;
@@ -98,23 +103,25 @@ void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     }
 }
 
-// Draws the dotted road in one location. The road connects the levels that the player has reached. It can lead to the first level
-// of the next location.
+// Draws the dotted road between the levels of one location. `layer` is the location's layer. The road ends at the player's level.
+// If the player has already won the whole location, the road leads to the first level of the next location.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     // Find the first and the last level of the road.
     const int first = LocationList::firstLevelOfLocation(location);
-    const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
+    const int firstOfNextLocation = LocationList::lastLevelOfLocation(location) + 1;
+    const int last = std::min({firstOfNextLocation, Map::LVLNUM(), Main::player.level()});
     if (first >= last) return; // a road needs two levels
 
     const Map& map = Map::getInstance();
     const MapLevel* from = map.getMapLevelByID(first);
     if (!from) return;
 
-    // The dots are in `layer`, but the buttons' positions are relative to the whole map. centreInLayer() converts them. For
-    // example, the layer of location 2 begins at y = -1520 on the map. So y = -1000 on the map is y = 520 in this layer.
-    const rt::Point layerPosition{0, -double(Map::locationHeight * location)};
+    // Returns the middle of a level's button, relative to `layer`.
     const rt::Point buttonCentre{std::trunc(from->width() / 2), std::trunc(from->height() / 2)};
-    const auto centreInLayer = [&](const MapLevel& button) { return button.position() + buttonCentre - layerPosition; };
+    const auto centreInLayer = [&](const MapLevel& button) {
+        const rt::Point centreOnMap = button.position() + buttonCentre;
+        return fromMapToLayer(centreOnMap, location);
+    };
 
     // Draw a line of dots from each level to the next level.
     for (int level = first + 1; level <= last; ++level) {

@@ -54,22 +54,25 @@ void disposePart(std::shared_ptr<Part>& part) {
 
 // A won level has up to three stars above its button on the map. Lets a new star appear after `delay` seconds.
 void animateNewStar(rt::Picture& star, double delay) {
-    const double finalScale = star.scaleX();
+    // All stars begin with the same tiny size, and grow to the same large size. At the end, each star has its own size again.
+    constexpr double tiny = 0.1 * starScale, large = 1.5 * starScale;
+    const double ownScale = star.scaleX();
 
     // At first, the star is invisible, tiny and too low.
     star.setAlpha(0);
     star.setY(star.y() + 30);
-    star.setScale(0.1 * starScale);
+    star.setScale(tiny);
 
-    // It rises and becomes larger than necessary. Then it shrinks to its final size. Use the global clock, because the map's
-    // clock is paused while a window is open.
+    // It rises and grows, and then shrinks to its own size. Use the global clock, because the map's clock is paused while a
+    // window is open.
+    const auto shrinkToOwnSize = [&star, ownScale] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(ownScale); };
     rt::clock()
         .tween(&star, 1, rt::Ease::OutBounce)
         .delay(delay)
         .alphaTo(1)
         .moveYTo(0) // not exactly its former height, because all new stars come to rest at the same height
-        .scaleTo(1.5 * starScale)
-        .onComplete([&star, finalScale] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(finalScale); });
+        .scaleTo(large)
+        .onComplete(shrinkToOwnSize); // not called if the star has been removed from the map
 }
 
 } // namespace

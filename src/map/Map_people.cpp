@@ -34,6 +34,15 @@ rt::Point markerPositionAt(const MapLevel& button) {
 
 } // namespace
 
+// Called when the map is created. Creates the player's marker and the friends' pictures.
+void Map::createPlayerAndFriends() {
+    const bool haveFriendsLoadedBefore = Main::isNeedLoadFriendsOnMap; // when there was no map yet
+    if (haveFriendsLoadedBefore)
+        onFriendsLoaded();
+    else
+        initAvatars();
+}
+
 // Called when the player enters the map, and when the friends are known. Creates the player's marker and the friends' pictures.
 // `opensLevelAfterWalk`: true to open the next level's window when the marker has walked there
 void Map::initAvatars(bool opensLevelAfterWalk) {

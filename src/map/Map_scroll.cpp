@@ -110,14 +110,14 @@ void Map::scrollToLevel(int level, bool instant) {
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
 
-    // The level buttons are in a column. In portrait orientation, it begins at the left edge, and in landscape further right.
-    const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - columnWidth) / 2;
-    const rt::Point columnOnMap{columnX, 0}, buttonInColumn = button->position(), buttonSize{button->width(), button->height()};
-
-    // Scroll until the button's lower right corner is about in the middle of the screen. The three values above add up to roughly
-    // this corner's place on the map, so subtract them from the middle.
-    const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
-    scrollTo(middleOfScreen - buttonInColumn - buttonSize - columnOnMap, instant);
+    // Begin with the place of the map at which its point {0, 0} is in the middle of the screen.
+    rt::Point mapPlace = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale);
+    // Move the map until the button is there instead: first its upper left corner, and then its lower right corner.
+    mapPlace = mapPlace - button->position();
+    mapPlace = mapPlace - rt::Point{button->width(), button->height()};
+    // In landscape orientation, all buttons are further right. So move the map further to the left.
+    if (!Dim::isPortrait()) mapPlace.x -= (calcWidthMap - columnWidth) / 2;
+    scrollTo(mapPlace, instant);
 }
 
 // Called when a finger touches the map, moves on the map, or leaves it. Scrolls the map when the player drags it with one finger.
