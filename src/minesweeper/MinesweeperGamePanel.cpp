@@ -141,30 +141,41 @@ void MinesweeperGamePanel::askToQuit() {
 
 // Called when the player taps the hint button. A hint costs gold. It opens one of the mines without an explosion.
 void MinesweeperGamePanel::onBuyHint() {
-    // If the player's gold in memory differs from the gold in the save, the save is right.
-    const int savedGold = Connection::load()["user"]["coins"].integer(Main::player.gold());
-    if (savedGold != Main::player.gold()) {
-        Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
-        Main::player.setGold(savedGold);
-        showGold();
+    updateGoldFromSave();
+    if (!canShowHint_()) return; // for example, the animation of a booster is playing
+
+    if (!hasGoldForHint()) {
+        BuySeedsPopup::instance().show(); // opens the window that sells gold
+        return;
     }
 
-    // Check whether the player can get a hint now.
-    if (!canShowHint_()) return; // for example, the animation of a booster is playing
-    // If the player has too little gold, open the window that sells gold. Also open it if they have no gold at all and a hint is
-    // free at the moment.
-    const bool hasTooLittleGold = Main::player.gold() == 0 || !Main::player.canBuy(MinerManager::costTip);
-    if (hasTooLittleGold) return BuySeedsPopup::instance().show();
     const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
-    if (!isOnline) return;
+    if (isOnline) buyHint();
+}
 
-    // Buy the hint from the server. Disable the button meanwhile, so that the player does not buy a second hint. If the purchase
-    // fails, getTipMiner() enables the button again.
+// The player's gold is in the save, and a copy of this number is in `Main::player`. Updates this copy.
+void MinesweeperGamePanel::updateGoldFromSave() {
+    const int gold = Connection::load()["user"]["coins"].integer(Main::player.gold());
+    if (gold == Main::player.gold()) return;
+    Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
+    Main::player.setGold(gold);
+    showGold();
+}
+
+// The server can change the price of a hint. Even if the price is 0, a player without any gold cannot get a hint.
+bool MinesweeperGamePanel::hasGoldForHint() {
+    const bool hasAnyGold = Main::player.gold() != 0;
+    return hasAnyGold && Main::player.canBuy(MinerManager::costTip);
+}
+
+// Buys a hint from the server. Disables the hint button meanwhile, so that the player does not buy a second hint.
+void MinesweeperGamePanel::buyHint() {
     setHintEnabled(false);
-    Connection::getTipMiner({this, [this] {
-                                 Log::add("[MinesweeperGamePanel] onBuyHintComplete");
-                                 dispatch(SapperEvent::SHOW_HINT); // opens a mine, and then enables the button again
-                             }});
+    const auto onBought = [this] {
+        Log::add("[MinesweeperGamePanel] onBuyHintComplete");
+        dispatch(SapperEvent::SHOW_HINT); // opens a mine, and then enables the button again
+    };
+    Connection::getTipMiner({this, onBought}); // if the purchase fails, this function enables the button again
 }
 
 // -- stars

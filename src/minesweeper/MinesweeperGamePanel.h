@@ -59,6 +59,9 @@ private:
     void setHintAndRulesEnabled(bool on);
     void setHintEnabled(bool on);
     void onBuyHint();
+    void updateGoldFromSave();
+    static bool hasGoldForHint();
+    void buyHint();
     void onStarArrived();
 
     void createBoosters();

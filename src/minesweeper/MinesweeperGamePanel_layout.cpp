@@ -130,11 +130,11 @@ void MinesweeperGamePanel::layOutLandscape() {
 // Called if the screen is in landscape format. The controls are in a column to the left of the mine field. Chooses their sizes,
 // so that each of them fits into the width of this column.
 void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
-    // The hint panel must fit into the column and into a third of the screen's height. If the column is narrow, make the panel a
-    // little smaller, to leave some space beside it.
-    const double maxHeight = Dim::H_S / 3.0;
-    double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, maxHeight / defaultHintPanelBounds_.height);
-    if (columnWidth < maxHeight) hintScale *= 0.8;
+    // The hint panel must fit into an area that is as wide as the column, and a third as high as the screen.
+    const double areaWidth = columnWidth, areaHeight = Dim::H_S / 3.0;
+    double hintScale = std::min(areaWidth / defaultHintPanelBounds_.width, areaHeight / defaultHintPanelBounds_.height);
+    const bool isAreaNarrow = areaWidth < areaHeight;
+    if (isAreaNarrow) hintScale *= 0.8; // leaves some space to the left and to the right of the panel
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
     const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldScale * hintScale},

@@ -33,31 +33,36 @@ QuestConditionItem* QuestItem::getConditionByType(std::string_view type, const C
     return found == list.end() ? nullptr : found->get();
 }
 
-// Reads the quest from its stored data. Called when the quest is created, and whenever the stored data may have changed. If a
-// value is missing in `record`, the quest keeps its old value. Only `quest_id` and `skipPrice` become 0.
+// Reads the quest from its stored data. Called when the quest is created, and whenever the stored data may have changed.
 void QuestItem::setData(const rt::Value& record) {
     const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
+    readTextsAndReward(record);
+    if (record.has("state")) setState(record["state"].integer(state_));
 
-    // Read the texts, the price for skipping the quest, and whether its window has a button for a login.
+    // Read the conditions for starting and for completing the quest. If their new progress completes the quest, its state changes
+    // again.
+    mergeConditions(record["start_conditions"], start_conditions);
+    mergeConditions(record["complete_conditions"], complete_conditions);
+}
+
+// Reads everything that the quest's window shows, except for the conditions. If a value is missing in `record`, the quest keeps
+// its old value. Only `quest_id` and `skipPrice` become 0.
+void QuestItem::readTextsAndReward(const rt::Value& record) {
     quest_id = record["quest_id"].integer();
-    skipPrice = record["skipPrice"].integer();
+    skipPrice = record["skipPrice"].integer(); // the player can pay this price to skip the quest
     title = record["title"].text(title);
     description = record["description"].text(description);
     giver = record["giver"].text(giver); // the character who gives the quest to the player, such as the cat
-    needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
-    quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc); // not used at present
 
-    // Read the reward. "seeds" is an older name for gold.
+    // This setting adds a button to the quest's window, for a login or for inviting friends.
+    needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
+    // This setting has no effect at present.
+    quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
+
+    // "seeds" is an older name for gold.
     const rt::Value newReward = record["reward"];
     if (newReward.isRecord())
         reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};
-
-    if (record.has("state")) setState(record["state"].integer(state_));
-
-    // Read the conditions for starting and for completing the quest. They must be last: if the player has met all of them, the
-    // quest changes its state, and for this, it must already have its stored state.
-    mergeConditions(record["start_conditions"], start_conditions);
-    mergeConditions(record["complete_conditions"], complete_conditions);
 }
 
 // Updates the quest's conditions from their stored data, and adds new conditions to `list`.

@@ -57,6 +57,7 @@ public:
 
 private:
     void checkStart();
+    void readTextsAndReward(const rt::Value& record);
     void mergeConditions(const rt::Value& records, Conditions& list);
 
     int state_ = -1;

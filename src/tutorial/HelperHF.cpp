@@ -73,10 +73,10 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
-// Reports to the advertising network that the player has finished the tutorial. Further calls do nothing.
-void trackEndOfTutorial() {
+// Reports to the advertising network when the player has reached the first level after the tutorial. Further calls do nothing.
+void trackTutorialIfFinished() {
     static bool wasTracked = false; // keeps its value between the calls
-    if (wasTracked) return;
+    if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
     wasTracked = true;
     AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
 }
@@ -244,22 +244,19 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Called when a lesson has ended, in a level or on the map. If a level has no lesson, this function is called at the beginning of
-// the level.
+// Called after each lesson, and also at the beginning of a level that has no lesson.
 void HelperHF::finishLesson() {
-    // Remove the overlay, if there is one.
+    // If there was a lesson, remove its overlay.
     HelperHF* const overlay = existingInstance();
     const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_; // the flag is set when a level begins its lesson
     if (overlay) overlay->removeFromScreen();
 
-    // After the last lesson, the whole tutorial is over. Report this for the statistics.
-    if (Main::player.level() == levelAfterLastLesson) trackEndOfTutorial();
+    trackTutorialIfFinished();
+    markLevelLessonDone();                                                 // the level will not show this lesson again
+    if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE); // tells the level that the lesson has ended
 
-    // If this was the lesson of a level, do not show it again, and tell the level that the lesson has ended.
-    markLevelLessonDone();
-    if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
-
-    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // for the statistics of Facebook
+    // In spite of its name, Facebook gets this event each time, not only at the end of the tutorial.
+    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 }
 
 // Destroys the overlay, and shows or enables again what the lesson has hidden or disabled.

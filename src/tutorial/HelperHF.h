@@ -149,6 +149,8 @@ private:
     rt::Rect areaOf(const rt::Rect& inField) const;
     rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.areaInField()); }
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
+    int countThingsToTouch() const;
+    rt::Point averagePlaceToTouch() const;
     int chooseCookCorner() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     std::optional<rt::Point> swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const;

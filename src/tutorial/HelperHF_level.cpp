@@ -381,25 +381,34 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
-int HelperHF::chooseCookCorner() const {
-    // Count the cells and buttons that the player must touch. Without any, the step only explains something.
+// Returns how many cells and buttons the player must touch in this step.
+int HelperHF::countThingsToTouch() const {
     const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
     const auto buttonCount = std::ranges::count_if(hotItems_, &HighlightedObject::active);
-    if (cellCount + buttonCount == 0) return noCorner;
+    return int(cellCount + buttonCount);
+}
 
-    // The level's data can contain the corner.
-    if (step_->cookCorner != noCorner) return step_->cookCorner;
-
-    // Otherwise, the cook must not cover the pieces that the player must touch. So she stands in the corner opposite their
-    // average position. Buttons and cells without a piece count as the position {0, 0}. It is opposite the lower right corner,
-    // where the cook usually stands.
+// Returns the average position of everything that the player must touch. Only pieces have a position here. Everything else counts
+// as the upper left corner of the screen, {0, 0}.
+rt::Point HelperHF::averagePlaceToTouch() const {
     rt::Point sum;
     for (const LessonStep::Cell& piece : piecesToTouch()) {
         const rt::Rect area = areaOf(piece);
         sum = sum + rt::Point{area.x, area.y};
     }
-    return cornerOpposite(sum * (1.0 / double(cellCount + buttonCount)));
+    return sum * (1.0 / double(countThingsToTouch()));
+}
+
+// Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
+int HelperHF::chooseCookCorner() const {
+    const bool isOnlyExplanation = countThingsToTouch() == 0;
+    if (isOnlyExplanation) return noCorner; // the cook stands near the middle of the screen
+
+    // The level's data can contain the corner.
+    if (step_->cookCorner != noCorner) return step_->cookCorner;
+
+    // Otherwise, the cook stands opposite the pieces that the player must touch, so that she does not cover them.
+    return cornerOpposite(averagePlaceToTouch());
 }
 
 // Shows the cook and, if the player must swap two pieces, a hand that shows the swap. The cook must not cover the areas

@@ -115,12 +115,12 @@ void LessonStep::highlightCells() {
     if (explainsRowBooster)
         cells = piecesOfRow(*field_, highlightedRow);
     else
-        highlightCellsOfMap();
+        highlightMarkedCells(); // the cells that the level's data marks for this step
 }
 
 // Finds the cells that this step of a lesson highlights, and the pieces that shake to show the right move. `cellMap_` comes from
 // the level's data, and contains one of the HINT_CELL constants for each cell.
-void LessonStep::highlightCellsOfMap() {
+void LessonStep::highlightMarkedCells() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];

@@ -58,7 +58,7 @@ struct LessonStep {
 private:
     bool acceptsAnyMove() const; // if true, the step highlights no cells
     void highlightCells();
-    void highlightCellsOfMap();
+    void highlightMarkedCells();
 
     const BubbleField* field_;
     const std::vector<std::vector<int>>* cellMap_; // null if the player can move all pieces

@@ -143,23 +143,27 @@ void MinerField::touchMine(BaseCell& mine) {
     const int closedMineCount = countToOpenBomb(); // including this mine
     Log::add("[MinerField] touch :: explosions", explosions_, "mines left", closedMineCount);
 
-    // Find out whether the player can ask a friend for help. This is possible only once, and not for the last mine.
+    // The player can ask a friend only once in each game, and not after touching the last mine.
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
     const bool canAskFriend = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
-    if (!canAskFriend) {
+    if (canAskFriend) {
+        offerHelpOfFriend(mine);
+    } else {
         mine.view().explode();
-        return explodeAll(); // the game is lost
+        explodeAll(); // the game is lost
     }
+}
 
-    // Open the mine without an explosion. This can win the game, because a mine opens by itself as soon as all cells around it
-    // are open.
+// Called when the player has touched a mine, but can ask a friend for help. Opens the mine without an explosion, and stops the
+// game until the player has decided.
+void MinerField::offerHelpOfFriend(BaseCell& mine) {
     mine.openWithoutCascade();
+
+    // If the other mines are now surrounded by open cells, they have opened too, and the player has won.
     if (isWin()) return;
 
-    // Stop the game until the player has decided. MinesweeperScreen receives this event, and opens the window in which the player
-    // can ask a friend.
     phase_ = Phase::AskingForHelp;
-    dispatch(SapperEvent::FIRST_EXPLOSION);
+    dispatch(SapperEvent::FIRST_EXPLOSION); // MinesweeperScreen then opens the window in which the player can ask a friend
 }
 
 void MinerField::continueAfterExplode() {

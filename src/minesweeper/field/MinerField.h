@@ -63,6 +63,7 @@ private:
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
     void touchMine(BaseCell& mine);
+    void offerHelpOfFriend(BaseCell& mine);
     void openSurroundedCells(); // opens mines and empty cells if all cells around them are open
     void recalculateScore();
     void openAllAndWin();

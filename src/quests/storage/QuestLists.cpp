@@ -41,27 +41,27 @@ rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
 // Takes over the player's quests from `data`, which comes from a save, the server or an old file. Leaves out all entries that are
 // not valid.
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    // Take the two old lists out of `data_`, and put two new lists in their place. The next steps fill the new lists with the
-    // valid entries of the old lists.
-    const rt::Value oldActiveQuests = activeQuests(), oldPassedQuests = passedQuests();
-    rt::Value newActiveQuests = rt::Value::list();
-    data_.set("activeQuests", newActiveQuests);
+    // Replace both lists by empty lists.
+    const rt::Value receivedActiveQuests = activeQuests(), receivedPassedQuests = passedQuests();
+    data_.set("activeQuests", rt::Value::list());
     data_.set("passedQuests", rt::Value::list());
 
-    // Add the passed quests first, because a passed quest cannot be active.
-    for (const rt::Value& id : oldPassedQuests.items())
+    // Add the valid entries again. The passed quests come first, because a passed quest cannot be active.
+    for (const rt::Value& id : receivedPassedQuests.items())
         if (id.integer(-1) >= 0) markPassed(id.integer());
+    for (const rt::Value& record : receivedActiveQuests.items()) addReceivedQuest(record);
+}
 
-    // Add the active quests.
-    for (const rt::Value& record : oldActiveQuests.items()) {
-        if (!isReadable(record)) {
-            Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
-        } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
-            markPassed(idOf(record)); // the player has completed this quest, so it is no longer active
-        } else if (!isPassed(idOf(record))) {
-            removeActiveQuest(idOf(record)); // if the list contains a quest twice, keep only the later record
-            newActiveQuests.push(record);
-        }
+// `record` comes from the list of active quests in a save, on the server or in an old file. Adds this quest to the right list.
+void QuestLists::addReceivedQuest(const rt::Value& record) {
+    const int id = idOf(record);
+    if (!isReadable(record)) {
+        Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", id);
+    } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
+        markPassed(id); // the player has completed this quest, so it is no longer active
+    } else if (!isPassed(id)) {
+        removeActiveQuest(id); // removes an earlier record of the same quest
+        activeQuests().push(record);
     }
 }
 

@@ -23,6 +23,7 @@ public:
     void merge(const QuestLists& other);
 
 private:
+    void addReceivedQuest(const rt::Value& record);
     void removeActiveQuest(int id);
 
     rt::Value data_;

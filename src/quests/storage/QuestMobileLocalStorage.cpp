@@ -36,6 +36,13 @@ void addProgress(rt::Value& condition, const rt::Value& message) {
     if (isLevelWon) condition.set("levels_required", message[Message::LEVELS]);
 }
 
+// Remembers in the save that the game server has not received the latest changes of the quests. A guest's save needs no such
+// mark, because the game always uploads a guest's whole save.
+void markChangesAsUnsent() {
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) Connection::load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
+}
+
 } // namespace
 
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
@@ -96,27 +103,19 @@ void QuestMobileLocalStorage::save() {
 // Called when something has happened to a quest, for example when the player has made progress. `message` describes what has
 // happened. Stores the change in the player's save, and sends it to a server.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    // While `together` exists, changes of the save stay in memory. At the end of this function, they are written to disk in one
-    // step.
-    const Connection::SaveTransaction together;
+    const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
 
     // Ignore the message if the player has changed to another account, because the loaded quests belong to the previous account.
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
 
-    // Change the quest in `questLists_`, the stored quests.
+    // Change the quest in `questLists_`, and write this list into the save.
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
-
-    // Mark the change as not uploaded yet. Guests, who have no account, need no mark: each upload contains their whole save.
-    const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true);
-
-    // Write `questLists_` into the player's save. Then tell the rest of the game that the quests have changed. They still belong
-    // to the same save.
+    markChangesAsUnsent();
     save();
-    dispatchChange(/*anotherSave=*/false);
 
-    upload(); // does nothing for example if the device is offline
+    dispatchChange(/*anotherSave=*/false); // tells the rest of the game that the quests have changed
+    upload();                              // if the device is offline, the game does this later
 }
 
 // Called when something has happened to the player's quests. Changes `questLists_`, the stored quests, in the same way. Returns
@@ -229,27 +228,27 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 // -- merging quests from the server and from old files
 
 // Called for example when the game server has sent the player's quests, `serverData`. Adds them to the quests in the player's
-// save on this device. If both contain the same quest, the higher progress counts. `localSave` is only written to the log.
+// save on this device. If both contain the same quest, the higher progress counts.
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
+    // Write the quests from both sources to the log.
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
+
     const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
 
-    // If another player has logged in, `questLists_` still contains the quests of the previous player. Read the new player's
-    // quests.
-    const bool isAnotherSave = !isCurrentSaveLoaded();
-    if (isAnotherSave) loadCurrentSave();
+    // Read the quests from the save, unless they are already loaded.
+    const bool isNewSave = !isCurrentSaveLoaded(); // for example after a login
+    if (isNewSave) loadCurrentSave();
 
-    // Add the server's quests to `questLists_`, and write the result into the player's save.
+    // Add the server's quests, and write the result into the save.
     if (serverData.isRecord()) {
         questLists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", questLists_.data());
 
-    // Tell QuestManager that the quests may have changed. If they come from another save, it also removes the quests of the
-    // previous player.
-    dispatchChange(isAnotherSave);
+    // Tell QuestManager that the quests may have changed. If the save is new, it also removes the quests of the previous save.
+    dispatchChange(/*anotherSave=*/isNewSave);
 }
 
 // Earlier versions of the game stored the player's quests in a binary file. If this file exists, adds its quests to the save.

@@ -86,13 +86,10 @@ void QuestDialog::onShowtQuest() {
     const int countedFriends = condition->progress();
     if (countedFriends < 0) return; // the quest's data does not contain this number
 
-    // If the quest has not counted any friends yet, report all of them. Otherwise, report only the new friends. The quest adds
-    // the reported number to its progress.
-    const int friends = int(FriendsManager::instance().appFriends().size());
-    if (countedFriends == 0)
-        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends);
-    else if (countedFriends < friends)
-        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - countedFriends);
+    // Report the friends whom the quest has not counted yet. It adds this number to its progress.
+    const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
+    const bool isFirstReport = countedFriends == 0;
+    if (isFirstReport || newFriends > 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

@@ -16,6 +16,14 @@ constexpr double shiftSeconds = 0.5;
 constexpr int columnSize = 3;            // further icons are inserted at the top
 constexpr std::size_t tweenIndexOfY = 1; // index of the property y in a tween with moveTo(x, y)
 
+// A quest has ended, so its icon has left `freedSlot`. A new icon appears in slot 1, the top of the column. Returns to which slot
+// an old icon moves. `previousSlot`: the result for the icon before it
+int slotBesideNewIcon(int oldSlot, int freedSlot, int previousSlot) {
+    if (oldSlot < freedSlot) return oldSlot + 1;                      // moves down, to make room for the new icon
+    if (oldSlot > freedSlot && oldSlot <= columnSize) return oldSlot; // stays
+    return previousSlot + 1; // no slot of the column is left, so this icon goes below the previous one
+}
+
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -34,7 +42,8 @@ void QuestsListView::updateList() {
     const std::optional<int> freedSlot = removeIconsOfEndedQuests();
     const bool isColumnTooLong = std::ssize(icons_) > columnSize;
     if (freedSlot || isColumnTooLong) rearrangeIcons(newIcon.get(), freedSlot);
-    updateTutorial();
+    updatePicturesForTutorial();
+    planTutorial();
 }
 
 // Closes the gap of a removed icon, and puts the new icon, if there is one, on top.
@@ -119,22 +128,18 @@ void QuestsListView::sortIconsWithNewOnTop(const QuestListItemView* newIcon) {
 // the new icon on top, in slot 1. The icons above `freedSlot`, the slot of the ended quest, move down by one slot. For example,
 // if slot 2 is free, the icon in slot 1 moves there, and the icon in slot 3 stays.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int slot = 1; // the slot of the icon that was placed last
+    // If there are more icons than slots, each further icon goes below the previous one. So remember the slot of the previous
+    // icon.
+    int previousSlot = 1; // at first, this is the new icon's slot
     for (Icon& icon : icons_) {
-        if (icon.view.get() == &newIcon) {
+        const bool isNew = icon.view.get() == &newIcon;
+        if (isNew) {
             putNewIconOnTop(icon);
-            continue;
+        } else {
+            const int slot = slotBesideNewIcon(icon.slot, freedSlot, previousSlot);
+            moveIconToSlot(icon, slot);
+            previousSlot = slot;
         }
-
-        const bool isAboveFreedSlot = icon.slot < freedSlot;
-        const bool isBelowFreedSlot = icon.slot > freedSlot && icon.slot <= columnSize;
-        if (isAboveFreedSlot)
-            slot = icon.slot + 1;
-        else if (isBelowFreedSlot)
-            slot = icon.slot;
-        else
-            ++slot; // there are too many icons for the three slots: place this icon below the previous one
-        moveIconToSlot(icon, slot);
     }
 }
 
@@ -173,17 +178,18 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the icons have changed. Starts the tutorial about the player's first quest, if the player needs it.
-void QuestsListView::updateTutorial() {
-    // Give the tutorial the pictures of the icons. It points at the first one, which usually belongs to the first quest.
-    auto& iconPictures = QuestManager::instance().questsList; // in spite of its name, this list contains pictures
-    iconPictures.clear();
-    for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
+// Called when the icons have changed. The tutorial points at the first icon. It finds the icons' pictures in `questsList`.
+void QuestsListView::updatePicturesForTutorial() {
+    auto& pictures = QuestManager::instance().questsList;
+    pictures.clear();
+    for (const Icon& icon : icons_) pictures.push_back(icon.view->bg);
+}
 
-    // The icons may still be sliding in. So only set a flag here. The tutorial starts when the next icon has reached its slot.
+// If the player has just got the first quest, starts the tutorial about quests as soon as an icon has reached its slot.
+void QuestsListView::planTutorial() {
     const auto isFirstQuest = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
     const bool hasFirstQuest = std::ranges::any_of(icons_, isFirstQuest);
-    if (hasFirstQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
+    if (hasFirstQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true; // see onIconArrived()
 }
 
 void QuestsListView::onIconArrived() {

@@ -41,7 +41,8 @@ private:
     void moveIconToSlot(Icon& icon, int slot);
     void onIconShifted(const std::shared_ptr<rt::Tween>& appearTween);
     std::shared_ptr<rt::Tween> slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived);
-    void updateTutorial();
+    void updatePicturesForTutorial();
+    void planTutorial();
     static void assignSlot(Icon& icon, int slot);
     static double slotY(const Icon& icon); // returns the y position of the icon's slot
     void onIconArrived();
