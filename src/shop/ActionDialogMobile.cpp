@@ -81,9 +81,10 @@ void ActionDialogMobile::fillLayout() {
     // The window has space for three cards. If there are fewer, move them to the middle. Example: a single card leaves two places
     // empty, so it moves to the right by one place.
     auto& visibleArea = getChild<rt::Sprite>("list");
+    const double usualX = visibleArea.x(); // the area was just created, so it is still at the place that the layout defines
     const double placeWidth = visibleArea.width() / visibleCardCount;
     const int emptyPlaces = std::max(0, visibleCardCount - int(cards->childCount()));
-    visibleArea.setX(visibleArea.x() + placeWidth * emptyPlaces / 2);
+    visibleArea.setX(usualX + placeWidth * emptyPlaces / 2);
 
     // Show the cards in a list that the player can scroll.
     auto& scroll = getChild<MobileScroll>("scroll");

@@ -19,23 +19,22 @@
 
 namespace hollyfen {
 
-// Called when the player presses the sale button on the map. Opens the window that offers a pack of gold at a reduced price.
+// Called when the player presses the sale button on the map. Opens the window that offers a pack of gold at a reduced price. If
+// other windows are open, this function is called again when they have closed.
 void SeedsSaleDialog::show() {
     need_to_show = false; // the window need not open by itself any more
-
-    // A window can wait until other windows have closed. Then this function is called again, and the offer is already prepared.
-    const bool isPrepared = currentState() != CREATED;
-    if (isPrepared) return SingleDialog::show();
-
-    // Choose the pack. If there is no offer for the player now, destroy this window, and let the next window open instead.
-    const bool hasOffer = selectOffer();
-    if (!hasOffer) {
-        destruct();
-        return StartWindowsManager::instance().close_window("SeedsSaleDialog");
+    const bool isFirstCall = currentState() == CREATED;
+    if (isFirstCall) {
+        const bool hasOffer = selectOffer();
+        if (!hasOffer) return openNextWindowInstead();
+        closeWhenOfferEnds();
     }
+    SingleDialog::show();
+}
 
-    closeWhenOfferEnds(); // the window closes when the offer ends
-    SingleDialog::show(); // the window appears when it is its turn
+void SeedsSaleDialog::openNextWindowInstead() {
+    destruct(); // destroys this window
+    StartWindowsManager::instance().close_window("SeedsSaleDialog");
 }
 
 // Called before the window opens. Chooses the pack of gold that the window offers. Returns false if the window cannot open now.

@@ -20,6 +20,7 @@ protected:
     void fillLayout() override;
 
 private:
+    void openNextWindowInstead();
     bool selectOffer();
     void closeWhenOfferEnds();
     bool isOver() const;

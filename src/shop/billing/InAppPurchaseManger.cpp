@@ -207,26 +207,26 @@ void InAppPurchaseManger::sendOrderToStore() {
     failRunningOrder("the order could not be saved", "purchase_failed"_text);
 }
 
-// Called when the player's order is saved on this device. Asks the store to show its payment window. `savedOrder`: the saved
-// order, which must be removed if this fails.
+// Called when the player's order is saved on this device. Asks the store to show its payment window. The store later reports the
+// result as an event.
 void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
-    // The store may report a result during the call below, so mark the order as sent before the call.
     runningOrder_->savedOrder = savedOrder;
-    runningOrder_->isSent = true;
+    runningOrder_->isSent = true; // from now on, the store can report a result
 
     // After two minutes without a result, the player need not wait any longer. They can still pay after that. The game then gives
     // them the product as soon as the store reports the payment.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
-    // Send the order to the store. The store asks the player to pay, and reports the result as an event. This event can arrive
-    // during the call below, and can end the order.
-    const std::string& id = savedOrder.productId;
-    const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
-    const bool hasOrderEnded = !isPlayerWaitingFor(id);
-    if (hasCallSucceeded || hasOrderEnded) return;
+    const bool isStoreReached = callStore("buy", rt::Value::list({savedOrder.productId}));
+    if (!isStoreReached) onPaymentRequestFailed(savedOrder);
+}
 
-    // The call has failed, so the player was not asked to pay. End the order, and remove it from this device.
+// Called when the store could not ask the player to pay. Ends the order, and removes the saved order from this device.
+void InAppPurchaseManger::onPaymentRequestFailed(const OrderBook::Entry& savedOrder) {
+    const bool hasOrderEnded = !isPlayerWaitingFor(savedOrder.productId);
+    if (hasOrderEnded) return; // the store has already reported a result for this order
+
     savedOrder.remove();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);

@@ -88,6 +88,7 @@ private:
     const char* problemWithRunningOrder() const;
     void sendOrderToStore();
     void letPlayerPay(const OrderBook::Entry& savedOrder);
+    void onPaymentRequestFailed(const OrderBook::Entry& savedOrder);
     void processOrder(const rt::Value& reported);
     void verify(const PaidOrder& order);
     void onVerified(const PaidOrder& order, bool isConfirmed);

@@ -322,19 +322,23 @@ void WheelDialog::storeOwnedAmounts() {
 
 // Called when the server has answered a spin of the wheel of fortune. The wheel is still turning.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    // Usually, the answer names the prize that the player has won.
-    std::optional<std::size_t> prizeIndex = findNamedPrize(answer);
-
-    // If it names no prize, the player may still have received one. This happens if the answer to the previous spin was lost and
-    // its prize has arrived only now. The player then has more gold, lives or boosters than before.
-    if (!prizeIndex && isLastPrizeUnknown_) prizeIndex = findReceivedPrize(answer);
+    const std::optional<std::size_t> prizeIndex = findNamedPrize(answer);
+    if (!prizeIndex) return onSpinRefused(kind, answer);
     isLastPrizeUnknown_ = false;
+    onPrizeWon(kind, *prizeIndex, answer);
+}
 
-    // If there is a prize, let the wheel stop at it.
-    if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
+// Called when the server has refused a spin, for example because no free spins are left.
+void WheelDialog::onSpinRefused(Spin kind, const rt::Value& answer) {
+    // The player may have won a prize with the previous spin, without knowing it: the server's answer was lost. If the player now
+    // has more gold, lives or boosters than before, this is the prize. Let the wheel stop at it.
+    if (isLastPrizeUnknown_) {
+        const std::optional<std::size_t> previousPrize = findReceivedPrize(answer);
+        isLastPrizeUnknown_ = false;
+        if (previousPrize) return onPrizeWon(kind, *previousPrize, answer);
+    }
 
-    // There is no prize, because the server has refused the spin. But the answer can contain new data about the wheel, for
-    // example that no free spins are left. Store these data.
+    // The answer can contain new data about the wheel, for example the number of free spins. Store these data.
     if (answer["wheel_prizes"].isRecord()) wheelManager().onSpinRefused(kind, shownWheel_, answer);
 
     // Stop the wheel, and ask the player to try again.

@@ -52,6 +52,7 @@ private:
     void spin(Spin kind);
     void storeOwnedAmounts();
     void onSpinAnswer(Spin kind, const rt::Value& answer);
+    void onSpinRefused(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
     void onPlayerReloaded(Spin kind, const rt::Value& wheelData);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
