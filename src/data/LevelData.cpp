@@ -303,8 +303,8 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 }
 
 // Reads the four maps that describe the field at the start of the level. Each map contains a number for each of the 64 cells. For
-// example, 1 in the map of the ground means soil. 0 means that there is nothing. fieldMap() reports unknown numbers, and replaces
-// them by 0.
+// example, 1 in the map of the ground means soil, and 0 in the map of the obstacles means that there is no obstacle. fieldMap()
+// reports unknown numbers, and replaces them by 0.
 void readFieldMaps(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     // The ground, for example soil or glass
     const auto isGround = [](int code) { return GroundCode::find(code) != nullptr; };
@@ -441,8 +441,8 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
 }
 
 // Reads how often new ingredients appear during the level. Ingredients are pieces that the player must bring to an exit of the
-// field. For example, `"ingredients": {"8": {"min": 2}}` in the level file means: new pepperboxes (code 8) appear if fewer than 2
-// are on the field.
+// field. For example, `"ingredients": {"800": {"min": 2}}` in the level file means: new green flasks (code 800) appear if fewer
+// than 2 are on the field.
 void readIngredientSupplies(const LevelReader& read, LevelData& level) {
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
     for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isPieceSupply))

@@ -43,9 +43,9 @@ void sortIntoLists(const rt::Value& data) {
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
     std::ranges::reverse(normalPacks); // the bank window shows the largest pack first
 
-    dayOffers = rt::Value::list(offers);
     normalGoldPacks = rt::Value::list(normalPacks);
     firstPurchasePacks = rt::Value::list(cheaperPacks);
+    dayOffers = rt::Value::list(offers);
 }
 
 // Some special offers for gold end at a certain time, and the offer's window shows a countdown. This function waits one second

@@ -104,7 +104,7 @@ void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
 }
 
 // Draws the dotted road between the levels of one location. `layer` is the location's layer. The road ends at the player's level.
-// If the player has already won the whole location, the road leads to the first level of the next location.
+// If the player has already won the whole location, the road leads to the first level of the next location, if there is one.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     // Find the first and the last level of the road.
     const int first = LocationList::firstLevelOfLocation(location);

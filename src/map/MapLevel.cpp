@@ -72,7 +72,7 @@ void animateNewStar(rt::Picture& star, double delay) {
         .alphaTo(1)
         .moveYTo(0) // not exactly its former height, because all new stars come to rest at the same height
         .scaleTo(large)
-        .onComplete(shrinkToOwnSize); // not called if the star has been removed from the map
+        .onComplete(shrinkToOwnSize); // not called if the star was disposed of in the meantime
 }
 
 } // namespace

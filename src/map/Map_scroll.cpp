@@ -115,7 +115,7 @@ void Map::scrollToLevel(int level, bool instant) {
     // Move the map until the button is there instead: first its upper left corner, and then its lower right corner.
     mapPlace = mapPlace - button->position();
     mapPlace = mapPlace - rt::Point{button->width(), button->height()};
-    // In landscape orientation, all buttons are further right. So move the map further to the left.
+    // In landscape orientation, all buttons are further right. So move the map to the left by about this distance.
     if (!Dim::isPortrait()) mapPlace.x -= (calcWidthMap - columnWidth) / 2;
     scrollTo(mapPlace, instant);
 }

@@ -39,14 +39,14 @@ void QuestItem::setData(const rt::Value& record) {
     readTextsAndReward(record);
     if (record.has("state")) setState(record["state"].integer(state_));
 
-    // Read the conditions for starting and for completing the quest. If their new progress completes the quest, its state changes
-    // again.
+    // Read the conditions for starting and for completing the quest. This must come after the state, because new
+    // progress can change the state again.
     mergeConditions(record["start_conditions"], start_conditions);
     mergeConditions(record["complete_conditions"], complete_conditions);
 }
 
-// Reads everything that the quest's window shows, except for the conditions. If a value is missing in `record`, the quest keeps
-// its old value. Only `quest_id` and `skipPrice` become 0.
+// Reads everything except for the quest's state and its conditions. If a value is missing in `record`, the quest keeps its old
+// value. Only `quest_id` and `skipPrice` become 0.
 void QuestItem::readTextsAndReward(const rt::Value& record) {
     quest_id = record["quest_id"].integer();
     skipPrice = record["skipPrice"].integer(); // the player can pay this price to skip the quest

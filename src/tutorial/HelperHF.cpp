@@ -73,7 +73,7 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
-// Reports to the advertising network when the player has reached the first level after the tutorial. Further calls do nothing.
+// Reports to the advertising network, but only once, that the player has reached the first level after the tutorial.
 void trackTutorialIfFinished() {
     static bool wasTracked = false; // keeps its value between the calls
     if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
@@ -244,7 +244,7 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Called after each lesson, and also at the beginning of a level that has no lesson.
+// Called after each lesson. Also called without a lesson, for example at the beginning of a level that has none.
 void HelperHF::finishLesson() {
     // If there was a lesson, remove its overlay.
     HelperHF* const overlay = existingInstance();
@@ -252,10 +252,10 @@ void HelperHF::finishLesson() {
     if (overlay) overlay->removeFromScreen();
 
     trackTutorialIfFinished();
-    markLevelLessonDone();                                                 // the level will not show this lesson again
+    markLevelLessonDone();                                                 // usually, a level does not show its lesson again
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE); // tells the level that the lesson has ended
 
-    // In spite of its name, Facebook gets this event each time, not only at the end of the tutorial.
+    // In spite of its name, this event is sent to Facebook each time, not only at the end of the tutorial.
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 }
 

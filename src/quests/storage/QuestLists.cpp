@@ -52,7 +52,8 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
     for (const rt::Value& record : receivedActiveQuests.items()) addReceivedQuest(record);
 }
 
-// `record` comes from the list of active quests in a save, on the server or in an old file. Adds this quest to the right list.
+// `record` comes from the list of active quests in a save, on the server or in an old file. If it is valid, adds this quest to
+// the right list.
 void QuestLists::addReceivedQuest(const rt::Value& record) {
     const int id = idOf(record);
     if (!isReadable(record)) {

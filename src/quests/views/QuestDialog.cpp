@@ -86,10 +86,11 @@ void QuestDialog::onShowtQuest() {
     const int countedFriends = condition->progress();
     if (countedFriends < 0) return; // the quest's data does not contain this number
 
-    // Report the friends whom the quest has not counted yet. It adds this number to its progress.
+    // Report the friends whom the quest has not counted yet. It adds this number to its progress. If the quest has not counted
+    // any friends at all, report the number even if it is 0.
     const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
-    const bool isFirstReport = countedFriends == 0;
-    if (isFirstReport || newFriends > 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    const bool hasCountedFriends = countedFriends > 0;
+    if (newFriends > 0 || !hasCountedFriends) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

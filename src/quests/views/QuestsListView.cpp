@@ -21,7 +21,7 @@ constexpr std::size_t tweenIndexOfY = 1; // index of the property y in a tween w
 int slotBesideNewIcon(int oldSlot, int freedSlot, int previousSlot) {
     if (oldSlot < freedSlot) return oldSlot + 1;                      // moves down, to make room for the new icon
     if (oldSlot > freedSlot && oldSlot <= columnSize) return oldSlot; // stays
-    return previousSlot + 1; // no slot of the column is left, so this icon goes below the previous one
+    return previousSlot + 1; // there were more icons than slots, so this icon goes below the previous one
 }
 
 } // namespace
@@ -185,7 +185,7 @@ void QuestsListView::updatePicturesForTutorial() {
     for (const Icon& icon : icons_) pictures.push_back(icon.view->bg);
 }
 
-// If the player has just got the first quest, starts the tutorial about quests as soon as an icon has reached its slot.
+// If the player needs the tutorial about quests, starts it as soon as an icon has reached its slot.
 void QuestsListView::planTutorial() {
     const auto isFirstQuest = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
     const bool hasFirstQuest = std::ranges::any_of(icons_, isFirstQuest);

@@ -207,8 +207,8 @@ void InAppPurchaseManger::sendOrderToStore() {
     failRunningOrder("the order could not be saved", "purchase_failed"_text);
 }
 
-// Called when the player's order is saved on this device. Asks the store to show its payment window. The store later reports the
-// result as an event.
+// Called when the player's order is saved on this device. Asks the store to show its payment window. The store reports the result
+// as an event, which can arrive even before this function has ended.
 void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     runningOrder_->savedOrder = savedOrder;
     runningOrder_->isSent = true; // from now on, the store can report a result
@@ -218,11 +218,11 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
-    const bool isStoreReached = callStore("buy", rt::Value::list({savedOrder.productId}));
-    if (!isStoreReached) onPaymentRequestFailed(savedOrder);
+    const bool hasCallSucceeded = callStore("buy", rt::Value::list({savedOrder.productId}));
+    if (!hasCallSucceeded) onPaymentRequestFailed(savedOrder);
 }
 
-// Called when the store could not ask the player to pay. Ends the order, and removes the saved order from this device.
+// Called when the request for the payment has failed. Ends the order, and removes the saved order from this device.
 void InAppPurchaseManger::onPaymentRequestFailed(const OrderBook::Entry& savedOrder) {
     const bool hasOrderEnded = !isPlayerWaitingFor(savedOrder.productId);
     if (hasOrderEnded) return; // the store has already reported a result for this order
