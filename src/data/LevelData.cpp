@@ -19,14 +19,6 @@ constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces tha
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
 constexpr int defaultCherryBombTime = 99;
 
-// The level file describes the field with several maps. Each map contains one code for each cell. These functions return true if
-// a map can contain the code. They are not called with 0, which is valid in every map.
-bool isGroundCode(int code) { return GroundCode::find(code); }           // for example soil or glass
-bool isOverlayCode(int code) { return OverlayCode::find(code); }         // an obstacle, for example a cloud
-bool isEntryOrExitCode(int code) { return EntryOrExitCode::find(code); } // pieces enter or leave the field here
-bool isPresetPieceCode(int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START); }
-bool isHighlightCode(int code) { return code >= 1 && code <= maxHighlightCode; } // how a lesson highlights the cell
-
 // Converts a code in the level file from a text to a number. Returns 0 if the text is not a whole number.
 int parseCode(std::string_view key) {
     int number = 0;
@@ -220,8 +212,8 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
 
 // Reads how often each kind of piece falls into the field during the level.
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
-    // Returns true if this kind of piece may fall. `key` is its code. All pieces that can be on the field when the level starts
-    // may also fall, except for storages, such as baskets.
+    // Returns true if this kind of piece may fall. `key` is its code. "Placeable" pieces are all pieces that can be on the field
+    // when the level starts. They may also fall, except for storages, such as baskets.
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
         const bool isStorage = PieceCode::hasTrait(code, PieceCode::COLLECTS_PIECES);

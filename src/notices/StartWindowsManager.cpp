@@ -136,8 +136,15 @@ void StartWindowsManager::tryAgainLater() {
     retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
 }
 
-// Returns false if the window has not opened, for example because an offer has ended.
+// Opens the window. Returns false if it has not opened, for example because an offer has ended.
 bool StartWindowsManager::open(const StartWindow& window) {
+    // The main menu opens the window with the current sales. Here, it only counts as one of the windows that the player sees.
+    if (window.isOpenedByMenu()) {
+        countAsShown(window);
+        return false;
+    }
+
+    // Open any other window.
     frontWindowState_ = FrontWindowState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();
