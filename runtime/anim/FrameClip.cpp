@@ -37,30 +37,14 @@ void FrameClip::showCurrentFrame() {
 
 // A frame clip shows several pictures one after the other, like a short film. Its clock calls this function in each game step.
 // `time` is the game time that has passed since the previous step.
-void FrameClip::advance(Ticks time) {
+void FrameClip::onAdvance(Ticks time) {
     if (!playing_) return;
     elapsed_ += time;
 
-    // At its end, the clip sends COMPLETE, and stops or starts again. A clip without pictures has the duration 0 and ends
-    // immediately.
-    const Ticks duration = ticks(totalSeconds());
-    while (elapsed_ >= duration) {
-        // If the clip does not loop, stop at the last picture.
-        const bool startsAgain = loop_ && duration > 0;
-        if (!startsAgain) {
-            playing_ = false;
-            ended_ = true; // play() then starts with the first picture
-            frameIndex_ = std::max(frameCount() - 1, 0);
-            showCurrentFrame();
-            dispatch(COMPLETE);
-            return;
-        }
-
-        // Otherwise, continue from the beginning.
-        elapsed_ -= duration;
-        wasRemovedOrRestarted_ = false;
-        dispatch(COMPLETE); // a listener may stop, remove, restart or dispose of the clip
-        if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
+    // A very short clip can reach its end several times in one game step.
+    while (elapsed_ >= ticks(totalSeconds())) {
+        const bool isStillPlaying = startAgainOrStop();
+        if (!isStillPlaying) return;
     }
 
     // Show the picture for the current time. For example, after 0.5 s at 10 pictures per second, this is the picture with the
@@ -70,6 +54,23 @@ void FrameClip::advance(Ticks time) {
     if (frame == frameIndex_) return;
     frameIndex_ = frame;
     showCurrentFrame();
+}
+
+// Called when the clip has reached its end. Starts it again if it loops, and otherwise stops it at its last picture. Sends
+// COMPLETE in both cases. Returns false if the clip has stopped, or if a listener has stopped, removed or restarted it.
+bool FrameClip::startAgainOrStop() {
+    const Ticks duration = ticks(totalSeconds());
+    const bool startsAgain = loop_ && duration > 0; // a clip without pictures has the duration 0
+    if (startsAgain) {
+        elapsed_ -= duration;
+    } else {
+        playing_ = false;
+        ended_ = true; // play() then starts with the first picture
+        frameIndex_ = std::max(frameCount() - 1, 0);
+        showCurrentFrame();
+    }
+    dispatch(COMPLETE);
+    return playing_ && !wasRemovedOrRestarted_ && isAlive();
 }
 
 } // namespace rt

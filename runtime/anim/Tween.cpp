@@ -166,12 +166,7 @@ void Tween::setEndValue(std::size_t property, double end) {
 // Makes this tween like a new one, so that the game can use it again for another animation. The caller then adds the new
 // properties and callbacks.
 void Tween::clearAndRestart(double seconds, Ease ease) {
-    wasRemovedOrRestarted_ = true; // if a callback of the old animation calls this function, advance() ends after the callback
-
-    // Remove the old properties and callbacks. A callback may call this function while it runs, so its memory is freed later, at
-    // the end of the game step.
-    releaseLater(std::exchange(callbacks_, nullptr));
-    releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
+    stopOldAnimation();
 
     // Set the new duration and easing. All other settings get their default values.
     duration_ = std::max(ticks(seconds), Ticks(0));
@@ -179,6 +174,14 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
     totalRuns_ = 1;
     ease_ = ease;
     alternatesDirection_ = started_ = finished_ = false;
+}
+
+// Removes all properties and callbacks. This function may be called by one of these callbacks, so their memory is only freed at
+// the end of the game step.
+void Tween::stopOldAnimation() {
+    wasRemovedOrRestarted_ = true; // onAdvance() then returns after the current callback
+    releaseLater(std::exchange(callbacks_, nullptr));
+    releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
 }
 
 // `targetRef_` becomes false when the target is destroyed or disposed of.
@@ -202,20 +205,13 @@ double Tween::progress() const {
 
 // A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
 // tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
-void Tween::advance(Ticks time) {
+void Tween::onAdvance(Ticks time) {
     if (finished_ || !targetRef_.isAlive()) return;
-
-    // Wait until the delay is over. If it ends exactly now, the animation begins in the next step. Only a tween without a
-    // duration already begins now.
-    elapsed_ += time; // negative during the delay
-    const bool beginsInNextStep = elapsed_ == 0 && duration_ > 0;
-    if (elapsed_ < 0 || beginsInNextStep) return;
+    elapsed_ += time;
+    if (isWaiting()) return; // the delay is not over yet
 
     // From here on, the tween calls functions of the game. Each of them may remove or restart the tween, or dispose of its
     // target. wasStopped() then returns true.
-    wasRemovedOrRestarted_ = false;
-
-    // The animation begins.
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
@@ -228,9 +224,11 @@ void Tween::advance(Ticks time) {
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
     if (wasStopped()) return;
 
-    // If the animation is over, call its last callback. This callback can have an owner, and is not called if this owner no
-    // longer exists.
-    if (!hasFinishedAllRuns()) return;
+    if (hasFinishedAllRuns()) finish();
+}
+
+// Called when the animation has reached its end. Calls the last callback, unless the callback's owner no longer exists.
+void Tween::finish() {
     finished_ = true; // before the callback, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
     if (hasCallback && callbacks_->ownerOfOnComplete.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);

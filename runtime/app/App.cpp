@@ -295,8 +295,8 @@ void App::step(Ticks time) {
 // game normally runs 60 steps per second.
 void App::runStep(Ticks time) {
     steps::beginStep(time);
-    // If the game is paused now, `time` has passed during the pause. The animations must not move on by this time, even if one of
-    // the following events ends the pause.
+
+    // Move the animations on, but not if `time` has passed during a pause, or if the game is paused now.
     const bool wasPaused = !isAdvancing();
 
     // Tell the game what has happened since the last step, for example that the player has touched the screen.
@@ -319,6 +319,14 @@ void App::runStep(Ticks time) {
     if (exiting_) finishExit();
     steps::endStep();
     releasePendingObjects(); // frees the objects that were disposed of in this step
+}
+
+// Tells the game what has happened since the last step, for example that the player has touched the screen.
+void App::handleNewEvents() {
+    if (window_) window_->handleEvents(*this);
+    checkForSecondLaunch();     // the player has started the game a second time
+    sendPendingEvents();        // earlier events that had no listener yet
+    mailbox::deliverMessages(); // results of requests and file writes
 }
 
 // For tests that check what the player sees. Runs one game step and then draws a frame. The main loop does not use this function.

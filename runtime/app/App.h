@@ -94,6 +94,7 @@ private:
     void checkForSecondLaunch();
     void sendPendingEvents();
     void runStep(Ticks time);
+    void handleNewEvents();
     void stepInBackground(double realSeconds);
     void finishExit();
     void reset();

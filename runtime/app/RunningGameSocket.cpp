@@ -23,24 +23,35 @@ void closeIfOpen(int& descriptor) {
     descriptor = -1;
 }
 
-// Calls bind() or connect() for the socket file in the player's folder. Two processes of the game use this file to find each
-// other. Returns false and sets `errno` if the call fails.
-template <class Call>
-bool bindOrConnectToSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
+// The socket file in the player's folder. Two processes of the game use this file to find each other.
+class SocketFile {
+public:
     // The path of a socket file must be shorter than 108 bytes, but the folder's path may be longer. So open the folder. Linux
     // then offers a short path to the same folder: "/proc/self/fd/NUMBER".
-    const int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-    if (folderDescriptor < 0) return false;
-    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
+    explicit SocketFile(const std::string& folder) : folderDescriptor_(::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {
+        fmt::format_to_n(address_.sun_path, sizeof address_.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor_,
+                         socketFileName);
+    }
+    SocketFile(const SocketFile&) = delete;
+    SocketFile& operator=(const SocketFile&) = delete;
+    ~SocketFile() { closeIfOpen(folderDescriptor_); }
 
-    // If the caller could not create a socket, `socket` is negative. Then skip the call and do not change `errno`.
-    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    ::close(folderDescriptor); // always succeeds, so it does not change `errno`
-    return succeeded;
-}
+    // These functions return false and set `errno` if they fail.
+    bool listen(int socket) const { // creates the file
+        return canUse(socket) && ::bind(socket, address(), sizeof address_) == 0 && ::listen(socket, SOMAXCONN) == 0;
+    }
+    bool connect(int socket) const { return canUse(socket) && ::connect(socket, address(), sizeof address_) == 0; }
 
-bool connectToRunningGame(int socket, const std::string& folder) { return bindOrConnectToSocketFile(::connect, socket, folder); }
+private:
+    // Returns false if the folder could not be opened or the socket could not be created. `errno` then already has the reason.
+    bool canUse(int socket) const { return folderDescriptor_ >= 0 && socket >= 0; }
+    const sockaddr* address() const { return reinterpret_cast<const sockaddr*>(&address_); }
+
+    int folderDescriptor_;
+    sockaddr_un address_{.sun_family = AF_UNIX, .sun_path = {}};
+};
+
+bool connectToRunningGame(int socket, const std::string& folder) { return SocketFile(folder).connect(socket); }
 
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int additionalFlags = 0) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | additionalFlags, 0); }
@@ -67,12 +78,12 @@ RunningGameSocket::Arguments unpackArguments(std::string_view message) {
 
 } // namespace
 
+// Called by the process that runs the game. Creates a socket file in the player's folder. If the player starts the game again,
+// the new process sends its command-line arguments through this file.
 RunningGameSocket::RunningGameSocket(const std::string& folder)
     : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
-    const bool isListening =
-        bindOrConnectToSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0;
-    if (isListening) return;
+    if (SocketFile(folder).listen(listeningSocket_)) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);
 }

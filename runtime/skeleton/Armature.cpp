@@ -69,6 +69,29 @@ struct Armature::Pose {
                         : newChange;
     }
 
+    // Called by play(). If a listener of the old animation has called play(), the old animation does not continue after this
+    // listener.
+    void stopOldAnimation() {
+        wasPlayCalled = true;
+        elapsed = fadeElapsed = fadeDuration = 0;
+    }
+
+    // Starts an animation. During the time `fade`, the bones move gradually from their current places into the animation.
+    void startAnimation(const Rig::State& animation, int repetitions, Ticks fade) {
+        state = &animation;
+        repetitionsLeft = repetitions;
+        fadeDuration = fade;
+        for (AnimatedBone& bone : animatedBones) bone.changeFromRestPoseAtStart = bone.changeFromRestPose;
+    }
+
+    // An animation with the duration 0 is a single pose. If it is repeated endlessly, it has no end.
+    bool isEndlessPose() const { return state->duration == 0 && repetitionsLeft == endless; }
+    bool hasRepetitionEnded() const { return elapsed >= state->duration && !isEndlessPose(); }
+    void addTime(Ticks time) {
+        fadeElapsed = std::min(fadeDuration, fadeElapsed + time);
+        if (!isEndlessPose()) elapsed += time;
+    }
+
     BonePose updateBone(std::size_t index, const Rig::Bone& bone);
 
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
@@ -121,41 +144,32 @@ void Armature::onCreated() {
     updatePose();
 }
 
-// Starts an animation of this figure. An armature is a figure that consists of bones, and each bone carries a picture. A state is
-// an animation with a name. After this call, advance() moves the bones in every game step.
+// Starts an animation of this figure. An armature is a figure that consists of bones, and each bone carries a picture. After this
+// call, advance() moves the bones in every game step.
+// - stateName: name of the animation
 // - times: number of repetitions; 0: endless; -1: as in the figure's file
-// - fadeIn: seconds in which the bones move from their current pose into the animation; -1: as in the figure's file
+// - fadeIn: seconds in which the bones move from their current places into the animation; -1: as in the figure's file
 //
-// If the figure has no such state, returns false. The bones then stay where they are, and the next call of advance() sends the
+// Returns false if the figure has no such animation. The game may still wait for its end, so the next call of advance() sends the
 // event COMPLETE.
 bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
-    Pose& pose = *pose_; // the current position of all bones, and the progress of the animation
-
-    // Start from the beginning.
+    const bool exists = found != rig_->states.end();
     state_ = stateName;
     playing_ = true;
-    pose.wasPlayCalled = true; // if a listener of the old animation has called this function, the old animation ends now
-    pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
-
-    // If there is no such state, only tell advance() to send the event COMPLETE.
-    pose.isStateMissing = found == rig_->states.end();
-    if (pose.isStateMissing) {
+    pose_->stopOldAnimation();
+    pose_->isStateMissing = !exists; // if true, advance() only sends COMPLETE
+    if (!exists) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
         return false;
     }
 
-    // Store the new animation.
-    const Rig::State& state = found->second;
-    pose.state = &state;
-    pose.repetitionsLeft = times < 0 ? state.repetitions : times;
-
-    // Remember the current pose, so that the bones move gradually from there into the animation.
-    pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
-    for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeFromRestPoseAtStart = bone.changeFromRestPose;
-
+    const Rig::State& animation = found->second;
+    const int repetitions = times < 0 ? animation.repetitions : times;
+    const Ticks fade = ticks(fadeIn < 0 ? animation.fadeIn : fadeIn);
+    pose_->startAnimation(animation, repetitions, fade);
     playNestedArmatures(); // a bone can also carry another figure
-    updatePose();          // moves the pictures
+    updatePose();          // moves the bones and their pictures
     return true;
 }
 
@@ -393,6 +407,7 @@ void Armature::endAnimation() {
 // Called when a repetition of the animation has ended, and sends the event NEXT_REPETITION. Returns false if a listener has
 // stopped the animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
 bool Armature::startNextRepetition() {
+    pose_->elapsed -= pose_->state->duration;
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     pose_->wasPlayCalled = false;
@@ -400,44 +415,33 @@ bool Armature::startNextRepetition() {
     return isAlive() && playing_ && !pose_->wasPlayCalled && !wasRemovedOrRestarted_;
 }
 
-// Called in every game step. Continues the figure's animation. `time` is the time since the last step. Sends the event
-// NEXT_REPETITION between two repetitions, and the event COMPLETE after the last one.
-void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the figure from its clock, see startNextRepetition()
+// Called in every game step. Continues the animations of the figures that the bones carry, and then the animation of this figure.
+// `time` is the game time since the last step.
+void Armature::onAdvance(Ticks time) {
+    pose_->advanceNestedArmatures(*this, time); // a listener of these figures may stop or dispose of this figure
+    if (isAlive() && playing_) continueAnimation(time);
+}
 
-    // Continue the animations of the figures that the bones carry. Their listeners may stop or dispose of this figure.
-    pose_->advanceNestedArmatures(*this, time);
-    if (!isAlive() || !playing_) return;
-
+// Moves the bones and their pictures. Sends the event NEXT_REPETITION between two repetitions of the animation, and the event
+// COMPLETE after the last one. `time` is the game time since the last step.
+void Armature::continueAnimation(Ticks time) {
     // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
     if (pose_->isStateMissing) return endAnimation();
 
-    // At its start, an animation fades in: the bones move gradually from their old places into the animation.
-    pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
-
-    // An animation with the duration 0 is a single pose. If it is repeated endlessly, only show this pose. The loop below would
-    // never end.
-    const Ticks duration = pose_->state->duration;
-    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
-    if (isEndlessPose) return updatePose();
-
-    // Continue the animation. If repetitions have ended, the loop runs once for each of them.
-    pose_->elapsed += time;
-    while (pose_->elapsed >= duration) {
-        // After the last repetition, stay at the end of the animation and send COMPLETE.
+    // If the animation is very short, several repetitions can end in one game step.
+    pose_->addTime(time);
+    while (pose_->hasRepetitionEnded()) {
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
-            pose_->elapsed = duration;
+            pose_->elapsed = pose_->state->duration; // the bones stay at the end of the animation
             updatePose();
-            return endAnimation();
+            return endAnimation(); // sends COMPLETE
         }
 
-        // Begin the next repetition. This sends NEXT_REPETITION, and a listener may end the animation.
-        pose_->elapsed -= duration;
-        const bool continues = startNextRepetition();
-        if (!continues) return;
+        const bool wasStoppedByListener = !startNextRepetition(); // sends NEXT_REPETITION
+        if (wasStoppedByListener) return;
     }
-    updatePose(); // moves the pictures
+    updatePose();
 }
 
 // Takes the figure off the stage for good, together with all its pictures.
