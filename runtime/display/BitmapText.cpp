@@ -45,24 +45,24 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
-// Reads one letter of a bitmap font from its XML element. `texture` is a picture that contains all letters of the font. The
-// lengths in the XML file are in pixels. This function converts them to logical units, the units in which texts are laid out.
+// The texture of a bitmap font does not store the transparent margins of the original picture. Converts a place in the original
+// picture to a place in the texture. For example, if 10 units were cut off on the left, x = 15 becomes x = 5.
+Rect placeInTexture(const Rect& placeInPicture, const Texture& texture) {
+    const Rect& picture = texture.untrimmedFrame(); // in this example, the picture begins at x = -10
+    return {picture.x + placeInPicture.x, picture.y + placeInPicture.y, placeInPicture.width, placeInPicture.height};
+}
+
+// Reads one letter of a bitmap font from its XML element. `texture` contains the pictures of all letters.
 BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
-    const double scale = texture->scale(); // pixels per logical unit
+    // The lengths in the XML file are in pixels. Convert them to logical units, the units in which texts are laid out.
+    const auto length = [&](const char* name) { return letter.number(name) / texture->scale(); };
 
     // Read where the letter's picture is drawn in a text, and how far away the next letter begins.
-    BitmapFont::Glyph glyph{.texture = {},
-                            .x = letter.number("xoffset") / scale,
-                            .y = letter.number("yoffset") / scale,
-                            .advance = letter.number("xadvance") / scale};
+    BitmapFont::Glyph glyph{.texture = {}, .x = length("xoffset"), .y = length("yoffset"), .advance = length("xadvance")};
 
-    // Cut the letter's picture out of the texture. The XML file says where the letter is in the original picture. The texture may
-    // begin later, because transparent margins are not stored. For example, if 10 units were cut off on the left, the original
-    // picture begins at x = -10 in the texture. A letter at x = 15 is then at -10 + 15 = 5.
-    const Rect& originalPicture = texture->untrimmedFrame();
-    const Rect area{originalPicture.x + letter.number("x") / scale, originalPicture.y + letter.number("y") / scale,
-                    letter.number("width") / scale, letter.number("height") / scale};
-    if (!area.empty()) glyph.texture = Texture::region(texture, area); // a space has no picture
+    // Cut the letter's picture out of the texture. A space has no picture.
+    const Rect placeInPicture{length("x"), length("y"), length("width"), length("height")};
+    if (!placeInPicture.empty()) glyph.texture = Texture::region(texture, placeInTexture(placeInPicture, *texture));
     return glyph;
 }
 

@@ -22,6 +22,13 @@ struct MatrixParts {
     double skew;     // the y axis is rotated by this angle more than the x axis
 };
 
+// Returns parts that describe the same matrix, but with the opposite sign of scaleY. A negative scale reverses the y axis, and
+// half a turn reverses it again.
+MatrixParts withOppositeScaleY(const MatrixParts& parts) {
+    constexpr double halfTurn = std::numbers::pi;
+    return {parts.scaleX, -parts.scaleY, parts.rotation, normalizedAngle(parts.skew + halfTurn)};
+}
+
 // Splits a matrix into the values that a display object stores: scales, rotation and skew. The matrix turns the x axis into the
 // vector (a, b), and the y axis into the vector (c, d).
 MatrixParts splitMatrix(const Matrix& m) {
@@ -33,22 +40,22 @@ MatrixParts splitMatrix(const Matrix& m) {
     if (scaleX == 0) rotationX = rotationY;
     if (scaleY == 0) rotationY = rotationX;
 
-    // Usually, both axes are rotated by the same angle, and the skew is 0.
-    constexpr double halfTurn = std::numbers::pi;
-    const double skew = normalizedAngle(rotationY - rotationX);
-    const bool isMirrored = std::abs(skew) > halfTurn / 2;
-    if (!isMirrored) return {scaleX, scaleY, rotationX, skew};
-
-    // In a mirrored object, the y axis points in the opposite direction. Store this as a negative scale, not as a skew of half a
-    // turn.
-    return {scaleX, -scaleY, rotationX, normalizedAngle(skew + halfTurn)};
+    // Usually, both axes are rotated by the same angle, and the skew is 0. In a mirrored object, the skew is about half a turn.
+    // Store this as a negative scale instead.
+    const MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
+    constexpr double quarterTurn = std::numbers::pi / 2;
+    const bool isMirrored = std::abs(parts.skew) > quarterTurn;
+    return isMirrored ? withOppositeScaleY(parts) : parts;
 }
 
-// Like splitMatrix(), but returns a negative scaleX.
-MatrixParts splitWithNegativeScaleX(const Matrix& m) {
-    MatrixParts parts = splitMatrix({-m.a, -m.b, m.c, m.d});
-    parts.scaleX = -parts.scaleX; // reverses the x axis again
-    return parts;
+// There are always two ways to split a matrix: with a positive or a negative scaleX. Chooses the sign of `oldScaleX`.
+MatrixParts splitMatrixKeepingSign(const Matrix& m, double oldScaleX) {
+    if (oldScaleX < 0) {
+        MatrixParts parts = splitMatrix({-m.a, -m.b, m.c, m.d}); // with the x axis reversed
+        parts.scaleX = -parts.scaleX;                            // reverses the x axis again
+        return parts;
+    }
+    return splitMatrix(m);
 }
 
 } // namespace
@@ -132,13 +139,9 @@ Matrix DisplayObject::matrix() const {
 }
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays the same.
+// The skew is the angle by which the y axis is rotated further than the x axis.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // Split `m` into scales, a rotation and a skew. The skew is the angle by which the y axis is rotated further than the x axis.
-    // There are always two solutions, because a negative scale in both directions looks like a rotation by half a turn. Choose
-    // the solution in which scaleX keeps its sign.
-    const MatrixParts parts = scaleX_ < 0 ? splitWithNegativeScaleX(m) : splitMatrix(m);
-
-    // Store these values.
+    const MatrixParts parts = splitMatrixKeepingSign(m, scaleX_); // of two solutions, the one in which scaleX keeps its sign
     setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);
@@ -216,18 +219,20 @@ void DisplayObject::dispose() {
     if (isDisposed() || isDisposing_) return;
     isDisposing_ = true;                   // from now on, the object cannot be added to a parent, and cannot get new children
     releaseLater(weak_from_this().lock()); // keeps the object in memory until the end of the game step
-
-    // Remove the object from its parent. Its listeners must still exist, because they get the events REMOVED and
-    // REMOVED_FROM_STAGE.
-    removeFromParent();
-    // If dispose() was called by a listener of REMOVED, REMOVED_FROM_STAGE was not sent yet.
-    if (hasReceivedAddedToStage_) dispatchRemovedFromStage();
+    leaveParentAndStage();                 // tells the listeners, so they must still exist
 
     // End everything that belongs to the object.
     disposeContents(); // disposes of the children
     removeAllListeners();
     filter_.reset();
     stopCallbacks(); // ends the object's tweens and timers
+}
+
+// Removes the object from its parent, if it still has one. Sends the events REMOVED and REMOVED_FROM_STAGE, in this order. If a
+// listener of REMOVED has called this function, only REMOVED_FROM_STAGE is left to send.
+void DisplayObject::leaveParentAndStage() {
+    removeFromParent();
+    dispatchRemovedFromStage(); // does nothing if removeFromParent() has already sent this event
 }
 
 DisplayObject* DisplayObject::hitTest(Point local) {

@@ -139,8 +139,8 @@ private:
     void dispatchAdded();
     void dispatchRemoved();
     // Sends REMOVED_FROM_STAGE to this object and its descendants if they have left the stage and not yet received this event.
-    // dispose() needs this function if it is called by a listener of REMOVED, because this event comes first.
     void dispatchRemovedFromStage();
+    void leaveParentAndStage();
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
     double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 #include <span>
 
 namespace rt {
@@ -63,12 +64,25 @@ bool isTallerThanAll(const LetterPart& part, std::span<const LetterPart> others)
     return std::ranges::all_of(others, [&](const LetterPart& other) { return part.height() > other.height(); });
 }
 
-// Returns how far the part above a gap must move up, because the stroke that makes the letter bolder fills a part of the gap.
-// Negative: the gap is wide enough.
-double shiftToKeepGap(double gap, double boldStroke) {
+// Returns how far a part of a letter must move up, because the stroke that makes the letter bolder would fill the gap below this
+// part. Not positive if the part can stay.
+double shiftToKeepGap(const LetterPart& part, std::span<const LetterPart> lowerParts, double boldStroke) {
+    const double gap = gapBelow(part, lowerParts);
+    if (gap <= 0) return 0; // there is no gap: the part lies beside another part, like the second dot of an "ü"
+
     const double maxGrowth = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxGrowth; // the stroke fills the part `boldStroke` of the gap
     return std::min(minGap - gap, maxGrowth);
+}
+
+// Moves a part of a letter up, to widen the gap below it. For example, the part is the dot of an "i". In a "!", the part is the
+// stem above the dot. Then only the lower end of the stem moves, so that the letter does not become taller.
+void moveAwayFromLowerParts(const LetterPart& part, std::span<const LetterPart> lowerParts, double distance) {
+    const bool isStem = isTallerThanAll(part, lowerParts);
+    if (isStem)
+        part.shortenFromBelow(distance);
+    else
+        part.moveUp(distance);
 }
 
 // Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
@@ -78,25 +92,13 @@ void widenGapAtLetterDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
 
-    // Go through the parts from bottom to top. The lowest part stays in its place.
-    double shift = 0; // how far the current part moves up
+    // The lowest part stays in its place. Each other part moves at least as far as the parts below it, so that the two dots of an
+    // "ü" stay at the same height.
+    double distance = 0; // how far the current part moves up
     for (std::size_t i = 1; i < parts.size(); ++i) {
-        const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
-
-        // Move further if the gap below this part is too narrow, and always at least as far as the parts below. For example, the
-        // second dot of an "ü" has no gap, because it lies beside the first dot. So it moves as far as the first dot.
-        const double gap = gapBelow(part, lowerParts);
-        const bool hasGap = gap > 0;
-        if (hasGap) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
-
-        // In a "!", this part is not a dot, but the stem above the dot. Then only its lower end moves up, so that the letter does
-        // not become taller.
-        const bool isStem = isTallerThanAll(part, lowerParts);
-        if (isStem)
-            part.shortenFromBelow(shift);
-        else
-            part.moveUp(shift);
+        distance = std::max(distance, shiftToKeepGap(parts[i], lowerParts, boldStroke));
+        moveAwayFromLowerParts(parts[i], lowerParts, distance);
     }
 
     // Replace the letter's shape by the changed copy.
@@ -154,34 +156,42 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Returns a mask that is large enough for a letter, but has no pixels yet. A mask stores how much of each pixel the letter
-// covers.
+struct LetterEdges {
+    double left, top, right, bottom; // in pixels
+};
+
+// Measures a letter, without a line along its edges. Returns no value if the letter is blank, such as a space.
 // - scale: factor for the font's size
-// - stroke: a line along the letter's edges, which makes the letter bolder and can also form an outline
 // - startX: where the letter starts within a pixel, for example 0.25
-GlyphCache::Mask emptyMaskForLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale,
-                                    const LetterStroke& stroke, double startX) {
-    // Measure the letter without the line. Cairo needs a surface for this, but draws nothing.
-    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
+std::optional<LetterEdges> measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double startX) {
+    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs one, but draws nothing
     const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
     cairo_text_extents_t extents; // `x_bearing` and `y_bearing` are the upper left corner
     cairo_glyph_extents(cr.get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
-    if (!isVisible) return {}; // for example, a space
+    if (!isVisible) return {};
+    return LetterEdges{.left = extents.x_bearing + startX,
+                       .top = extents.y_bearing,
+                       .right = extents.x_bearing + extents.width + startX,
+                       .bottom = extents.y_bearing + extents.height};
+}
 
-    // Add a margin on each side. Half of the line lies outside the letter, and smooth edges need one more pixel.
+// Returns a mask that is large enough for a letter, but has no pixels yet. A mask stores how much of each pixel the letter
+// covers.
+// - edges: the edges of the letter without `stroke`
+// - stroke: a line along these edges, which makes the letter bolder and can also form an outline
+GlyphCache::Mask emptyMaskForLetter(const LetterEdges& edges, const LetterStroke& stroke) {
+    // Half of the line lies outside the letter. Smooth edges need one more pixel.
     const double margin = stroke.width / 2 + 1;
-    const double left = extents.x_bearing + startX - margin;
-    const double right = extents.x_bearing + extents.width + startX + margin;
-    const double bottom = extents.y_bearing + extents.height + margin;
-    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // drawLetter() moves the dot of a bold "i" up
-    const double top = extents.y_bearing - margin - maxDotShift;
+    // In a bold "i", the dot is drawn higher, so that the line does not fill the gap below it.
+    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth;
 
-    // Enlarge the area to whole pixels.
-    GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
-    mask.width = int(std::ceil(right)) - mask.x;
-    mask.height = int(std::ceil(bottom)) - mask.y;
-    return mask;
+    // Add the margins, and round to whole pixels.
+    const int left = int(std::floor(edges.left - margin));
+    const int top = int(std::floor(edges.top - margin - maxDotShift));
+    const int right = int(std::ceil(edges.right + margin));
+    const int bottom = int(std::ceil(edges.bottom + margin));
+    return {.x = left, .y = top, .width = right - left, .height = bottom - top};
 }
 
 // Draws a letter, and a line along its edge. The line makes the letter bolder, and can also form an outline around it.
@@ -212,9 +222,9 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
     // Find out how large the mask must be.
     const cairo_glyph_t glyph{letter, 0, 0};
     const double startX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
-    GlyphCache::Mask mask = emptyMaskForLetter(font, glyph, scale, stroke, startX);
-    const bool isBlank = mask.width == 0; // for example, a space
-    if (isBlank) return mask;
+    const std::optional<LetterEdges> edges = measureLetter(font, glyph, scale, startX);
+    if (!edges) return {}; // the letter is blank, for example a space
+    GlyphCache::Mask mask = emptyMaskForLetter(*edges, stroke);
 
     // Let cairo draw directly into the mask. Cairo needs rows whose length is a multiple of 4 bytes.
     mask.bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);

@@ -190,28 +190,24 @@ void Sprite::paintChildren(Painter& painter) const {
 // Called in each frame if the sprite shows a texture instead of its children. Draws the children into this texture again if the
 // texture is missing or blurred, or if the graphics card has lost its pixels.
 void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
-    // Find out whether the texture is sharp. For this, it needs as many pixels as the sprite fills on the screen. While the
-    // sprite moves, nobody notices if the texture has fewer pixels.
+    // Keep the texture if it is still good. There is no texture in the first frame, and as long as the children show nothing.
     const double scale = painter.pixelsPerUnit(); // pixels of the screen per unit of the sprite
-    const bool hasExactScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
-    const bool isAlmostSharp = scale <= cachedTextureScale_ * 1.5;
-    const bool isSharpEnough = isMoving ? isAlmostSharp : hasExactScale;
+    const bool isSharp = cachedTexture_ && isCachedTextureSharp(scale, isMoving);
+    if (isSharp && !isCachedTextureLost_) return;
 
-    // A lost texture is drawn again with the same number of pixels. A missing or blurred texture is drawn with the number of
-    // pixels that is needed now.
-    bool needsRedraw = isCachedTextureLost_; // true if the graphics card has lost the pixels
-    if (!cachedTexture_ || !isSharpEnough) {
-        cachedTextureScale_ = scale;
-        needsRedraw = true;
-    }
-    if (!needsRedraw) return;
-
-    // Draw the children into the texture. This also sets `cachedTextureArea_`, the place of the texture in the sprite. The
-    // texture is null if the children show nothing.
+    // Draw the children into the texture. This also sets `cachedTextureArea_`, the place of the texture in the sprite.
+    if (!isSharp) cachedTextureScale_ = scale; // otherwise, the old texture can be used again
     isCachedTextureLost_ = false;
     cachedTexture_ =
         painter.paintToTexture([&] { paintChildren(painter); }, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
     if (cachedTexture_) redrawCachedTextureWhenLost(); // sets `isCachedTextureLost_` when this happens
+}
+
+// Returns true if the texture looks sharp. For this, it needs as many pixels as the sprite fills on the screen. `scale` is the
+// number of these pixels per unit of the sprite.
+bool Sprite::isCachedTextureSharp(double scale, bool isMoving) const {
+    if (isMoving) return scale <= cachedTextureScale_ * 1.5; // while the sprite moves, nobody notices if some pixels are missing
+    return std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
 }
 
 // If the graphics card loses the texture's pixels, the next frame draws them again.

@@ -48,6 +48,7 @@ private:
     std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
     void paintChildren(Painter& painter) const;
     void updateCachedTexture(Painter& painter, bool isMoving) const;
+    bool isCachedTextureSharp(double scale, bool isMoving) const;
     void redrawCachedTextureWhenLost() const;
 
     std::vector<DisplayPtr> children_;

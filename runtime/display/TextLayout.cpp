@@ -342,6 +342,25 @@ Point offsetOf(const TextEffect& effect) {
     return {effect.distance * std::cos(angle), effect.distance * std::sin(angle)};
 }
 
+struct Margins {
+    double left = 0, top = 0, right = 0, bottom = 0;
+    void add(const Margins& other) {
+        left += other.left;
+        top += other.top;
+        right += other.right;
+        bottom += other.bottom;
+    }
+};
+
+// Returns the space that letters need beyond their shape. `boldStroke` is the width of a line along their edges, which makes a
+// font bolder.
+Margins marginsOfLetters(double boldStroke, double scale) {
+    const double twoPixels = 2 / scale;               // space for smooth edges and for rounding to whole pixels
+    const double margin = boldStroke / 2 + twoPixels; // half of the line lies outside the letters
+    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // the dot of a bold "i" is drawn higher
+    return {.left = margin, .top = margin + maxDotShift, .right = margin, .bottom = margin};
+}
+
 // Returns how far an effect extends beyond the letters and all earlier effects, without the offset of a shadow.
 Point reachOf(const TextEffect& effect, double scale) {
     const bool isOutline = effect.kind == TextEffect::Kind::Outline;
@@ -351,32 +370,30 @@ Point reachOf(const TextEffect& effect, double scale) {
     return {effect.blurX * blurReach + twoPixels, effect.blurY * blurReach + twoPixels};
 }
 
+// Returns the space that an effect needs around the letters and all earlier effects. A shadow is moved by its offset. If it is
+// moved to the right, it needs more space there, and less space on the left.
+Margins marginsOfEffect(const TextEffect& effect, double scale) {
+    if (effect.onlyInsideShape) return {}; // stays inside the letters
+    const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
+    return {.left = std::max(0.0, reach.x - offset.x),
+            .top = std::max(0.0, reach.y - offset.y),
+            .right = std::max(0.0, reach.x + offset.x),
+            .bottom = std::max(0.0, reach.y + offset.y)};
+}
+
 } // namespace
 
 // Called before a text is drawn into a texture. Returns the area that the letters and their effects cover, so that the texture
 // becomes large enough. An effect is an outline, a glow or a shadow. All lengths are in units of the text box. `scale`: pixels
 // per unit.
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
-    // Begin with the margins around the plain letters. In a bold font, a line along their edges makes them thicker. Half of this
-    // line lies outside.
-    const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
-    const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
-    double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
-    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // the dot of a bold "i" is drawn higher
-
-    // Add the margins for the effects. Each effect surrounds everything before it, and extends further by `reach` on each side. A
-    // shadow is also moved by `offset`. If it is moved to the right, it needs more space there, and less space on the left.
-    for (const TextEffect& effect : effects) {
-        if (effect.onlyInsideShape) continue; // stays inside the letters
-        const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
-        left += std::max(0.0, reach.x - offset.x);
-        right += std::max(0.0, reach.x + offset.x);
-        top += std::max(0.0, reach.y - offset.y);
-        bottom += std::max(0.0, reach.y + offset.y);
-    }
+    // Each effect surrounds everything before it, so add up the margins.
+    Margins margins = marginsOfLetters(lines_->boldStroke * lines_->shrinkFactor, scale);
+    for (const TextEffect& effect : effects) margins.add(marginsOfEffect(effect, scale));
 
     const Rect letters = lines_->boundsOfLetters();
-    return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
+    return {letters.x - margins.left, letters.y - margins.top, letters.width + margins.left + margins.right,
+            letters.height + margins.top + margins.bottom};
 }
 
 namespace {

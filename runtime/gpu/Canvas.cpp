@@ -93,8 +93,9 @@ struct Placement {
     const Rect& texels;         // the part of the texture that is drawn, in its pixels
     Rect area;                  // the area that this part fills
     const Matrix& areaToTarget; // converts `area` to pixels of the target
-    // The size of the area in pixels of the target.
-    double pixelCount = area.width * area.height * areaFactor(areaToTarget);
+    double coveredPixelCount = area.width * area.height * areaFactor(areaToTarget); // number of target pixels in the area
+
+    std::array<Point, 4> corners() const { return transformedCorners(areaToTarget, area); } // in pixels of the target
 
     // Number of target pixels for each pixel of the texture.
     double scaleX() const { return std::hypot(areaToTarget.a, areaToTarget.b) * area.width / texels.width; }
@@ -107,7 +108,7 @@ struct Placement {
 
     bool isShrunk() const { return std::min(scaleX(), scaleY()) < 1; }
     // Half the width and half the height are a quarter of the pixels.
-    bool isBelowHalfSize() const { return pixelCount < texels.width * texels.height / 4; }
+    bool isBelowHalfSize() const { return coveredPixelCount < texels.width * texels.height / 4; }
 
     // Returns true if each pixel of the texture exactly fills one pixel of the target.
     bool isPixelForPixel() const {
@@ -128,41 +129,53 @@ Placement placementOf(const Texture& texture, const Rect& area, const Matrix& pl
     return {texture.pixelArea(), areaWithPixels, place};
 }
 
+// Returns the place of a point in an area: (0, 0) is the upper left corner, and (1, 1) is the lower right corner.
+Point relativePosition(Point point, const Canvas::PixelBox& area) {
+    return {(point.x - area.left) / (area.right - area.left), (point.y - area.top) / (area.bottom - area.top)};
+}
+
+// Converts a part of an OpenGL texture from pixels to the numbers that OpenGL expects, from 0 to 1.
+Rect partInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
+    const Rect wholeTexture{0, 0, double(texture.width), double(texture.height)};
+    return convertedRect(pixels, wholeTexture, {0, 0, 1, 1});
+}
+
 // Returns the corners of a part of an OpenGL texture. `pixels` is this part, in pixels. OpenGL measures from 0 to 1.
 std::array<Point, 4> cornersInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
     return cornersOf(
         {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height});
 }
 
-Canvas::Target targetFor(Texture::Storage& texture) { return {texture.prepareFramebuffer(), texture.width, texture.height}; }
+// Chooses how a texture is read if neighbouring pixels may be mixed. Smooth mixes four pixels at a time. If the texture is drawn
+// in less than half of its size, Smooth would leave out some pixels. Then a smaller copy of the texture is read instead.
+Sampling chooseSmoothSampling(Texture::Storage& storage, const Placement& placement) {
+    const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
+    if (!needsSmallerCopy) return Sampling::Smooth;
+
+    // There are two copies. Below this scale, even the copy of half the size would leave out pixels.
+    constexpr double minScaleForHalfSize = 0.21;
+    const bool needsSmallestCopy = std::max(placement.scaleX(), placement.scaleY()) < minScaleForHalfSize;
+    return needsSmallestCopy ? Sampling::QuarterSize : Sampling::HalfSize;
+}
 
 // Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture. `smooth` is false if an enlarged
 // texture must keep the sharp edges of its pixels.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // In its original size, read a large texture pixel by pixel. This is twice as fast as Smooth and looks the same. Read small
-    // textures like the textures around them, so that they can be drawn together.
-    const bool isLarge = placement.pixelCount >= minLargeQuadPixels;
+    // In its original size, a texture looks the same if its pixels are not mixed. For a large texture, this saves much time.
+    const bool isLarge = placement.coveredPixelCount >= minLargeQuadPixels;
     if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
 
+    if (smooth) return chooseSmoothSampling(storage, placement);
+
     // Nearest keeps the edges sharp. But it would leave out pixels of a shrunk texture.
-    if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
-
-    // Usually, mix neighbouring pixels.
-    const bool usesSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
-    if (!usesSmallerCopy) return Sampling::Smooth;
-
-    // Below half of the original size, Smooth would leave out pixels too. So read a copy of the texture that has half of its
-    // size, or a quarter of its size for a very small picture.
-    constexpr double verySmallScale = 0.21;
-    const bool isVerySmall = std::max(placement.scaleX(), placement.scaleY()) < verySmallScale;
-    return isVerySmall ? Sampling::QuarterSize : Sampling::HalfSize;
+    return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 }
 
 // Finds out which pixels of a quad are opaque.
 template <class Quad>
 void markOpaquePixels(Quad& quad, const Texture::Storage& storage, const Placement& placement) {
     // It takes time to check all pixels of the texture. This is only worth it for a large quad.
-    quad.isTextureOpaque = placement.pixelCount >= minLargeQuadPixels && storage.isOpaque(placement.texels);
+    quad.isTextureOpaque = placement.coveredPixelCount >= minLargeQuadPixels && storage.isOpaque(placement.texels);
     // The largest opaque part is only known for textures from paintToTexture(), which do not share their storage.
     const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.areaToTarget.isAxisAligned();
     if (hasOpaquePart) quad.opaquePart = placement.targetPixels(storage.opaqueArea);
@@ -226,28 +239,34 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     // textures until the end.
     counts_ = {};
     gpu_.delayDeletions();
-    Pass pass = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
-    pass.target = target;
-    pass.targetArea = {0, 0, target.width, target.height};
-    pass.background = background;
+    Pass frame = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
+    frame.target = target;
+    frame.targetArea = {0, 0, target.width, target.height};
+    frame.background = background;
 
-    // Find the rectangles of the target that have changed since the last frame. If there are none, usually nothing is drawn. But
-    // textures from paintToTexture() must be drawn now, because later frames show them without recording them again.
-    const std::vector<PixelBox> changedRectangles = changedParts(pass);
-    const bool needsDrawing = !changedRectangles.empty() || !texturesForLaterFrames_.empty();
-
-    // First draw everything that was recorded for textures, because the target may show these textures. Then draw the changed
-    // rectangles of the target.
-    if (needsDrawing) {
-        std::vector<Pass> passes = std::move(texturePasses_);
-        for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(pass, rectangle));
-        drawPasses(passes);
-    }
+    // Draw only the rectangles that have changed since the last frame. If there are none, usually draw nothing.
+    const std::vector<PixelBox> changedRectangles = changedParts(frame);
+    const bool needsDrawing = !changedRectangles.empty() || hasNewCachedTextures();
+    if (needsDrawing) drawRectangles(changedRectangles, frame);
 
     // Discard what was recorded. Only now, the released textures can be deleted.
     endFrame();
     gpu_.resumeDeletions();
     return needsDrawing;
+}
+
+// Returns true if the frame contains a new texture for a sprite with cacheAsTexture(). This texture must be drawn now, because
+// the next frames show it without recording the sprite again.
+bool Canvas::hasNewCachedTextures() const {
+    return std::ranges::any_of(texturePasses_, [](const Pass& pass) { return pass.cachedTexture != nullptr; });
+}
+
+// Draws some rectangles of a frame. The frame can show objects that are first drawn into a texture. So draws these textures
+// before the rectangles.
+void Canvas::drawRectangles(const std::vector<PixelBox>& rectangles, const Pass& frame) {
+    std::vector<Pass> passes = std::move(texturePasses_);
+    for (const PixelBox& rectangle : rectangles) passes.push_back(croppedPass(frame, rectangle));
+    drawPasses(passes);
 }
 
 // Records everything that `paint` draws, and returns it as a list of draw calls (a Pass). Nothing is drawn yet. `state` contains
@@ -351,31 +370,34 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 // - filter: the object's mask and colour changes; null: none
 // - rotatedClip: only the part of the group inside this rectangle is visible; none: the object has no rotated clip rectangle
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // Record what the object and everything inside it paint, without the object's own alpha, blend mode and filter.
+    // Record what the object and everything inside it paint. The object's own alpha, blend mode and filter are left out here,
+    // because they apply to the finished picture.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox groupArea = group.drawnArea;
     if (groupArea.empty()) return;
+    const std::optional<ShaderEffect> effect = effectForGroup(object, filter);
+    if (!effect) return; // the mask hides everything
 
-    // Prepare the filter: its colour changes, and its mask.
+    // If the group already is a single picture, use this picture. Otherwise, draw the group into a texture.
+    const bool isSinglePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
+    const Quad picture = isSinglePicture ? onlyQuadOf(group) : drawOffscreen(std::move(group), rotatedClip);
+
+    // Show the picture with the filter. `state_` still contains the object's alpha and blend mode, so they apply too.
+    const PixelBox visibleArea = isSinglePicture ? state_.clip : groupArea; // the texture can contain old pixels beside the group
+    addQuadWithEffect(picture, *effect, visibleArea);
+}
+
+// Returns what the shader must do with the finished picture of a group. Combines the filter of the object with the colour changes
+// of its ancestors, for example if a whole window is grey. `filter` can be null. Returns no value if the filter has a mask, but
+// the object has no size, so that nothing is visible.
+std::optional<Canvas::ShaderEffect> Canvas::effectForGroup(const DisplayObject& object, const Filter* filter) const {
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
-        if (maskedArea.empty()) return;
+        if (maskedArea.empty()) return {};
         addMask(effect, *filter->mask, maskedArea);
     }
-
-    // If the group already is a single picture, show this picture with the filter, and with the object's alpha and blend mode.
-    const bool isSinglePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
-    if (isSinglePicture) {
-        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
-        return;
-    }
-
-    // Otherwise, draw the group into a texture, and show this texture in the same way. With a rotated clip rectangle, the picture
-    // has the shape of this rectangle, so everything outside is cut off.
-    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
-    const Quad picture = drawOffscreen(std::move(group), corners);
-    addQuadWithEffect(picture, effect, groupArea); // draws only inside `groupArea`, because the group has no pixels outside
+    return effect;
 }
 
 // Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
@@ -399,21 +421,18 @@ bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
 // Adds a mask to a shader effect. A mask is a picture that hides a part of the current object: the object is only visible where
 // the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
-    // Find the mask in its OpenGL texture, which can also contain other pictures. OpenGL measures from 0 to 1.
+    // Find the place of the mask in its OpenGL texture, which can also contain other pictures.
     Texture::Storage& storage = *mask.pixelStorage();
-    const Rect wholeTexture{0, 0, double(storage.width), double(storage.height)};
-    const Rect maskInTexture = convertedRect(mask.pixelArea(), wholeTexture, {0, 0, 1, 1});
-
-    // For each pixel of the object, the shader reads the matching point of the mask. To find this point, it converts the pixel to
-    // the object's coordinates, and then to the texture.
-    const Matrix pixelToObject = state_.matrix.inverse();
-    const Matrix objectToMask = matrixBetween(maskedArea, maskInTexture);
     effect.mask = storage.glTexture();
-    effect.pixelToMask = objectToMask * pixelToObject; // the matrix on the right is applied first
+    const Rect maskInTexture = partInOpenGl(mask.pixelArea(), storage);
 
-    // `maskPart` is the part of the texture that the shader may read. It ends half a pixel before the edge of the mask, because
-    // the shader would otherwise mix in the picture beside the mask.
-    effect.maskPart = convertedRect(mask.pixelArea().grown(-0.5), wholeTexture, {0, 0, 1, 1});
+    // For each pixel of the object, the shader reads the matching point of the mask. It finds this point in two steps.
+    const Matrix fromPixelToObject = state_.matrix.inverse(); // `state_.matrix` leads from the object to the pixel
+    const Matrix fromObjectToMask = matrixBetween(maskedArea, maskInTexture);
+    effect.pixelToMask = fromObjectToMask * fromPixelToObject; // the matrix on the right is applied first
+
+    // The shader may read only up to half a pixel before the edge of the mask. Otherwise, it would mix in the picture beside it.
+    effect.maskPart = partInOpenGl(mask.pixelArea().grown(-0.5), storage);
 }
 
 // Called when a group of objects was recorded, and consists of a single quad, for example one picture. Returns this quad, so that
@@ -433,31 +452,25 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad that shows the texture in the place of the group. `corners` are the
-// corners of this quad, in the same coordinates as the group. They can cut off a part of the group.
-Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
-    // Take a texture that is large enough for the group. The point (left, top) of the group is drawn in the texture's upper left
-    // corner.
-    const auto [left, top, right, bottom] = group.drawnArea; // in pixels
-    const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
-    const int width = offscreen.width, height = offscreen.height;
+// Draws a group of objects into a texture. Returns a quad that shows this texture in the place of the group. `rotatedClip`: the
+// quad has the shape of this rectangle, so that everything outside is cut off; none: the quad shows the whole group.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const std::optional<Rect>& rotatedClip) {
+    // Take a texture that is at least as large as the group. `textureArea` is the area that the whole texture shows.
+    const PixelBox groupArea = group.drawnArea;
+    const OffscreenTarget& offscreen = takeOffscreenTarget(groupArea.right - groupArea.left, groupArea.bottom - groupArea.top);
+    const PixelBox textureArea{groupArea.left, groupArea.top, groupArea.left + offscreen.width, groupArea.top + offscreen.height};
 
-    // Find the corners of the quad in the texture. OpenGL measures from 0 to 1.
-    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
-    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
+    // Each corner of the quad shows the point of the texture that lies in the same place.
+    Quad quad{.texture = {offscreen.texture, Sampling::Nearest},
+              .corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea))};
+    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = relativePosition(quad.corners[i], textureArea);
 
-    // Draw the group into the texture before the quad is drawn.
+    // Draw the group into the texture, directly before the current frame is drawn.
+    group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
+    group.targetArea = textureArea;
     group.groupTexture = offscreen.texture; // used to find out whether the group has changed since the last frame
-    drawBeforeFrame(std::move(group), {left, top, left + width, top + height}, {offscreen.framebuffer, width, height});
+    texturePasses_.push_back(std::move(group));
     return quad;
-}
-
-// Called when a pass was recorded for a texture, and not for the screen. The pass is drawn directly before the current frame,
-// because the frame shows the texture. `area` is the part of the pass that fills the whole texture.
-void Canvas::drawBeforeFrame(Pass pass, const PixelBox& area, const Target& texture) {
-    pass.targetArea = area;
-    pass.target = texture;
-    texturePasses_.push_back(std::move(pass));
 }
 
 // Called for a sprite with cacheAsTexture(). Returns a texture that shows the output of `paint`. The texture is not drawn
@@ -466,22 +479,29 @@ void Canvas::drawBeforeFrame(Pass pass, const PixelBox& area, const Target& text
 // - area: is set to the rectangle that the texture covers, in these units
 // - oldTexture: is used again if it has the right size
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
-    // Record what `paint` draws. `pixels` is the rectangle that it fills, in pixels. `area` is the same rectangle in units.
+    // Record what `paint` draws, and convert the rectangle that it fills from pixels to units.
     Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
-    const PixelBox pixels = pass.drawnArea;
-    if (pixels.empty()) return {};
-    const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
-    area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale};
+    if (pass.drawnArea.empty()) return {};
+    const Rect pixels = toRect(pass.drawnArea);
+    area = {pixels.x / scale, pixels.y / scale, pixels.width / scale, pixels.height / scale};
 
-    // Get a texture for this rectangle. Usually, it has the same number of pixels. But a very large picture is shrunk.
-    const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
+    // Get a texture for this rectangle.
+    const double textureScale = scale * shrinkFactorFor(pixels); // a very large picture gets fewer pixels
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
 
     // Draw the rectangle into the texture later, so that it fills the whole texture.
-    texturesForLaterFrames_.push_back(texture->pixelStorage());
-    drawBeforeFrame(std::move(pass), pixels, targetFor(*texture->pixelStorage()));
+    const std::shared_ptr<Texture::Storage> storage = texture->pixelStorage();
+    pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
+    pass.targetArea = pass.drawnArea;
+    pass.cachedTexture = storage;
+    texturePasses_.push_back(std::move(pass));
     return texture;
+}
+
+// Returns the factor by which a picture must be shrunk, so that it fits into a texture. Usually, this is 1.
+double Canvas::shrinkFactorFor(const Rect& pixels) const {
+    const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
+    return std::min(1.0, maxSide / std::max(pixels.width, pixels.height));
 }
 
 void Canvas::drawRect(const Rect& area, Color color, double alpha) {
@@ -489,7 +509,7 @@ void Canvas::drawRect(const Rect& area, Color color, double alpha) {
              .corners = transformedCorners(state_.matrix, area),
              .color = color,
              .alpha = alpha,
-             .pixelCount = area.width * area.height * areaFactor(state_.matrix),
+             .coveredPixelCount = area.width * area.height * areaFactor(state_.matrix),
              .isTextureOpaque = true});
 }
 
@@ -507,14 +527,15 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.pixelStorage()) return;
 
-    Texture::Storage& storage = *texture.pixelStorage();           // contains the pixels of the texture
-    const Placement placement = placementOf(texture, area, place); // says where these pixels are drawn
+    // The texture can be a part of a larger picture on the graphics card, the storage. `placement` says where this part is drawn.
+    Texture::Storage& storage = *texture.pixelStorage();
+    const Placement placement = placementOf(texture, area, place);
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
-              .corners = transformedCorners(place, placement.area),
+              .corners = placement.corners(),
               .textureCorners = cornersInOpenGl(texture.pixelArea(), storage),
               .color = color,
               .alpha = alpha,
-              .pixelCount = placement.pixelCount};
+              .coveredPixelCount = placement.coveredPixelCount};
     markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
     addQuad(quad);
 }
@@ -550,7 +571,7 @@ void Canvas::addQuad(const Quad& quad) {
 
     Blend blend = state_.blend;
     const bool isOpaque = quad.isTextureOpaque && alpha > 1 - minVisibleAlpha && state_.effectIndex < 0;
-    if (blend == Blend::Normal && isOpaque && quad.pixelCount >= minLargeQuadPixels) {
+    if (blend == Blend::Normal && isOpaque && quad.coveredPixelCount >= minLargeQuadPixels) {
         blend = Blend::None; // looks the same, but is faster
         const bool isUpright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                                (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
@@ -590,9 +611,8 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
     // Try to add the quad to the last draw call.
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
-        // A quad that is cut off needs exactly its own clip rectangle. Any other quad looks the same with a larger one.
-        const bool hasRightClip = isCutOff ? call.clip == state_.clip : call.clip.contains(state_.clip);
-        const bool hasSameSettings = hasRightClip && call.blend == blend && call.effectIndex == state_.effectIndex;
+        const bool hasSameSettings =
+            call.blend == blend && call.effectIndex == state_.effectIndex && canUseClipOf(call, isCutOff);
         const int textureIndex = hasSameSettings ? findOrAddTexture(call, quad) : -1; // -1: the quad needs a new draw call
         if (textureIndex >= 0) {
             ++call.quadCount;
@@ -600,7 +620,8 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
         }
     }
 
-    // Begin a new draw call. If the quad is not cut off, use the largest clip rectangle, so that more quads can be added later.
+    // Begin a new draw call. A quad that is not cut off needs no clip rectangle of its own, so use the rectangle of the whole
+    // pass.
     const PixelBox& clip = isCutOff ? state_.clip : pass_->clip;
     DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
@@ -608,6 +629,13 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
     call.slotCount = 1;
     pass_->calls.push_back(call);
     return 0;
+}
+
+// Returns true if a quad looks right with the clip rectangle of this draw call. `isCutOff` is true if the quad's own clip
+// rectangle, `state_.clip`, hides a part of the quad.
+bool Canvas::canUseClipOf(const DrawCall& call, bool isCutOff) const {
+    if (isCutOff) return call.clip == state_.clip; // exactly the same part must be hidden
+    return call.clip.contains(state_.clip);        // the quad lies inside `state_.clip`, so it stays completely visible
 }
 
 // A draw call can use several textures. Returns the index of the quad's texture in the list of these textures. Adds the texture
@@ -621,7 +649,7 @@ int Canvas::findOrAddTexture(DrawCall& call, const Quad& quad) const {
     // A shader with a mask can use only one texture besides the mask.
     const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
     // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
-    const bool needsFastShader = quad.pixelCount >= minVeryLargeQuadPixels;
+    const bool needsFastShader = quad.coveredPixelCount >= minVeryLargeQuadPixels;
     if (isFull || hasMask || needsFastShader) return -1;
 
     call.slots[std::size_t(call.slotCount)] = quad.texture;
@@ -657,7 +685,8 @@ void Canvas::drawPasses(std::vector<Pass>& passes) {
     // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
     // the pixels would take too long.
     if (gpu_.isSoftwareRenderer())
-        for (const auto& texture : texturesForLaterFrames_) texture->findOpaquePixels();
+        for (const Pass& pass : passes)
+            if (pass.cachedTexture) pass.cachedTexture->findOpaquePixels();
 }
 
 // Called before something is drawn. Copies the vertices, the corners of all quads, to the graphics card. A pass is a list of
@@ -758,27 +787,21 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
     }
 }
 
-// Makes OpenGL draw only inside the rectangle `clip`. The quads of the pass, `clip` and `pass.targetArea` have the same
-// coordinates. `pass.targetArea` is the area that fills the whole target.
+// Makes OpenGL draw only inside the rectangle `clip`. This rectangle has the same coordinates as the quads of the pass.
 void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
+    // `pass.targetArea` is the area that fills the whole target, for example the screen.
     const PixelBox visibleArea = clip.intersected(pass.targetArea);
     if (visibleArea == pass.targetArea) {
         glDisable(GL_SCISSOR_TEST); // the whole target is visible, so no limit is needed
         return;
     }
 
-    // Find the place of the visible area, measured from the upper left corner of the whole area, and its size.
-    const PixelBox& wholeArea = pass.targetArea;
-    const int left = visibleArea.left - wholeArea.left, top = visibleArea.top - wholeArea.top;
-    const int width = std::max(0, visibleArea.right - visibleArea.left);
-    const int height = std::max(0, visibleArea.bottom - visibleArea.top);
-
-    // Convert these lengths to pixels of the target. Usually, the factors are 1. They are smaller if paintToTexture() has shrunk
-    // a very large picture.
-    const double scaleX = double(pass.target.width) / (wholeArea.right - wholeArea.left);
-    const double scaleY = double(pass.target.height) / (wholeArea.bottom - wholeArea.top);
+    // Convert the visible area to pixels of the target. y is not reversed: OpenGL counts from the first row of the target, and
+    // setVisibleArea() puts the upper edge of the whole area there.
+    const Rect wholeTarget{0, 0, double(pass.target.width), double(pass.target.height)};
+    const Rect pixels = convertedRect(toRect(visibleArea), toRect(pass.targetArea), wholeTarget);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
+    glScissor(int(pixels.x), int(pixels.y), std::max(0, int(pixels.width)), std::max(0, int(pixels.height)));
 }
 
 // Called before the quads of a draw call are drawn. Sets the clip rectangle, the blend mode and the shader.
@@ -834,7 +857,6 @@ void Canvas::setBlend(Blend blend) {
 void Canvas::endFrame() {
     texturePasses_.clear();
     effects_.clear();
-    texturesForLaterFrames_.clear();
 
     // Off-screen targets are textures for groups of objects. Keep them for the next frames. Delete only targets that were not
     // used for a long time.

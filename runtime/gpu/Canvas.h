@@ -95,7 +95,7 @@ private:
         Corners textureCorners{}; // from 0 to 1
         Color color = 0xffffff;
         double alpha = 1;
-        double pixelCount = 0;        // number of pixels that the quad covers; 0: do not treat the quad as a large quad
+        double coveredPixelCount = 0; // number of target pixels in the quad; 0: do not treat the quad as a large quad
         bool isTextureOpaque = false; // only needed for large quads
         Rect opaquePart{};            // an opaque part of the quad, in pixels of the target; empty: none is known
     };
@@ -125,6 +125,9 @@ private:
         Target target;
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         std::optional<GLuint> groupTexture; // the target's texture if drawOffscreen() draws a group of objects; otherwise none
+        // The target's texture if paintToTexture() has recorded the pass; otherwise null. Keeps the texture alive until it is
+        // drawn.
+        std::shared_ptr<Texture::Storage> cachedTexture;
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
         PixelBox opaqueArea;                   // the largest opaque area of a single quad; it hides everything behind it
@@ -132,6 +135,12 @@ private:
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
+
+        // Returns the area in which an opaque quad hides all quads of this draw call. Empty: there is no such area.
+        PixelBox opaqueAreaInFrontOf(const DrawCall& call) const {
+            const bool isBehindOpaqueArea = call.firstQuadInPass + call.quadCount <= quadsBehindOpaqueArea;
+            return isBehindOpaqueArea ? opaqueArea : PixelBox{};
+        }
     };
     struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t hash;  // hash of the quad's appearance and position
@@ -151,16 +160,18 @@ private:
 
     void addQuad(const Quad& quad);
     int addToDrawCall(const Quad& quad, Blend blend, bool isCutOff);
+    bool canUseClipOf(const DrawCall& call, bool isCutOff) const;
     int findOrAddTexture(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     void addColorChange(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
+    std::optional<ShaderEffect> effectForGroup(const DisplayObject& object, const Filter* filter) const;
     static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const Corners& corners);
-    void drawBeforeFrame(Pass pass, const PixelBox& area, const Target& texture);
+    Quad drawOffscreen(Pass group, const std::optional<Rect>& rotatedClip);
+    double shrinkFactorFor(const Rect& pixels) const;
     std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
@@ -179,6 +190,8 @@ private:
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
     static void addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped);
     static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
+    bool hasNewCachedTextures() const;
+    void drawRectangles(const std::vector<PixelBox>& rectangles, const Pass& frame);
     void drawPasses(std::vector<Pass>& passes);
     void uploadVertices(std::vector<Pass>& passes);
     void drawPass(const Pass& pass);
@@ -195,8 +208,6 @@ private:
     std::vector<Pass> texturePasses_; // recorded passes that draw into textures, in the order in which they will be drawn
     std::vector<ShaderEffect> effects_;
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
-    // The textures that paintToTexture() has returned during this frame, kept alive until they are drawn.
-    std::vector<std::shared_ptr<Texture::Storage>> texturesForLaterFrames_;
     GLuint vertexBuffer_ = 0;
     unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;

@@ -97,29 +97,29 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
 // Returns the longest increasing subsequence of a list: the longest selection in which each number is larger than the number
 // before it. For example, for the list 5, 1, 7, 2, 3, this is 1, 2, 3. Returns the positions of these numbers in the list, here
 // 1, 3 and 4, in any order. All numbers of the list must be different.
-//
-// This is the standard algorithm "patience sorting". It deals the numbers onto piles, like playing cards. In the example, these
-// are the piles 5 1, 7 2 and 3. In each pile, the numbers get smaller, so at most one number of each pile can be selected.
 std::vector<std::size_t> longestIncreasingSubsequence(const std::vector<std::size_t>& numbers) {
-    // A card is the position of a number in the list.
-    std::vector<std::size_t> topCards;                             // the top card of each pile
-    std::vector<std::size_t> cardsOnTheLeft(numbers.size(), none); // for each card, a smaller card from the pile on its left
+    // Find an increasing selection for each length. lastPositions[0] is the position of the last number in a selection of one
+    // number, lastPositions[1] is the same for two numbers, and so on. If there are several selections of the same length, keep
+    // the one with the smallest last number, because more numbers can follow it.
+    std::vector<std::size_t> lastPositions;
+    std::vector<std::size_t> previousPositions(numbers.size(), none); // for each number, the number before it in its selection
     const auto numberAt = [&](std::size_t position) { return numbers[position]; };
-    for (std::size_t card = 0; card < numbers.size(); ++card) {
-        // Put the card on the first pile whose top card is larger. If there is none, begin a new pile on the right. So the top
-        // cards always increase from left to right, and a binary search finds the pile.
-        const auto pile = std::size_t(std::ranges::lower_bound(topCards, numbers[card], {}, numberAt) - topCards.begin());
-        if (pile == topCards.size()) topCards.emplace_back();
-        topCards[pile] = card;
+    for (std::size_t position = 0; position < numbers.size(); ++position) {
+        // Find the longest selection whose last number is smaller. Longer selections have larger last numbers, so a binary search
+        // is possible.
+        const auto longer = std::ranges::lower_bound(lastPositions, numbers[position], {}, numberAt);
+        const auto length = std::size_t(longer - lastPositions.begin());
 
-        // Remember the top card of the pile on the left. It is smaller and came earlier, so this card can follow it.
-        if (pile > 0) cardsOnTheLeft[card] = topCards[pile - 1];
+        // Add this number to the selection, which makes it longer by one.
+        if (length > 0) previousPositions[position] = lastPositions[length - 1];
+        if (length == lastPositions.size()) lastPositions.emplace_back();
+        lastPositions[length] = position;
     }
 
-    // Begin with the top card of the last pile, and go to the left. This takes one card from each pile.
+    // Collect the numbers of the longest selection, from the last to the first.
     std::vector<std::size_t> selected;
-    for (std::size_t card = topCards.empty() ? none : topCards.back(); card != none; card = cardsOnTheLeft[card])
-        selected.push_back(card);
+    std::size_t position = lastPositions.empty() ? none : lastPositions.back();
+    for (; position != none; position = previousPositions[position]) selected.push_back(position);
     return selected;
 }
 
@@ -291,30 +291,27 @@ std::uint64_t Canvas::hashOf(const Pass& pass) const {
 // the new area of a moving button. `pass` contains everything that the new frame draws into the target, which is usually the
 // screen.
 std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
-    // These settings apply to the whole frame.
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
-    // Calculate a hash for each quad of the new frame. It changes if the quad looks different.
-    FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
+    // Describe the new frame. This includes a hash for each quad, which changes if the quad looks different. Keep the
+    // description, to compare it with the next frame.
+    const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settings, fingerprintsOf(pass)});
+    const FrameFingerprint& newFrame = lastFrame_;
 
-    // Compare the new frame with the last frame.
+    // If a setting has changed, everything must be drawn again.
+    if (newFrame.settings != oldFrame.settings) return {drawnArea};
+
+    // Otherwise, find the areas of the quads that are new, have gone, look different or are drawn in another order.
     std::vector<PixelBox> parts;
-    if (newFrame.settings != lastFrame_.settings) {
-        parts.push_back(drawnArea); // a setting has changed, so everything must be drawn again
-    } else {
-        for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
-            addPart(parts, box.intersected(drawnArea)); // joins parts that are close together
-    }
-
-    // Keep the new frame, to compare it with the next one.
-    lastFrame_ = std::move(newFrame);
+    for (const PixelBox& box : changedBoxes<QuadFingerprint>(oldFrame.quads, newFrame.quads))
+        addPart(parts, box.intersected(drawnArea)); // joins areas that are close together
     return parts;
 }
 
 // Adds a draw call to a pass, a list of draw calls for the same target. Nobody can see these quads in the area `hidden`,
 // because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
-// save time.
+// save time. `hidden` can be empty.
 void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
     // Find the visible part of the first quad. `gap` is the part of it that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
@@ -376,12 +373,8 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
     }
     if (visibleCall.quadCount == 0) return;
 
-    // Add the draw call. If all its quads are behind the largest opaque area of the frame, this area can be left out.
-    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
-    if (isBehindOpaqueArea)
-        addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
-    else
-        cropped.calls.push_back(visibleCall);
+    // Add the draw call. An opaque picture in front of these quads can hide them in a certain area. Leave out this area.
+    addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueAreaInFrontOf(call), cropped);
 }
 
 // Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`

@@ -79,20 +79,21 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 //   stored, to save space. For example, if a margin of 5 units was trimmed on each side, the whole picture begins at (-5, -5).
 //   Empty: no margins.
 // - density: with 2, the new texture is shown in half the size, so it looks sharper
-TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
+TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density) {
     if (!parent) return {};
-    if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
 
-    // Find the stored pixels of the picture. If `area` contains a margin of `parent`, this margin is not stored either.
-    const Rect storedArea = area.intersected(parent->trimmedFrame());
-    const Rect trimmedFrame{0, 0, storedArea.width, storedArea.height}; // also measured from the upper left stored pixel
+    // Find the pixels of the new texture. `area` can include transparent margins of `parent`, which are not stored.
+    const Rect storedArea = area.intersected(parent->trimmedFrame()); // in the coordinates of `parent`
+    const Rect pixelArea = toPixels(storedArea, *parent);
 
+    // The new texture has its own coordinates: its upper left stored pixel is at (0, 0). Find the place of the picture in these
+    // coordinates, without and with its transparent margins.
+    const Rect withoutMargins{0, 0, storedArea.width, storedArea.height};
+    const Rect withMargins = untrimmedFrame.empty() ? Rect{0, 0, area.width, area.height} : untrimmedFrame;
     const auto resized = [density](const Rect& r) {
         return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
     };
-    const Bounds bounds{.trimmedFrame = resized(trimmedFrame),
-                        .untrimmedFrame = resized(untrimmedFrame),
-                        .pixelArea = toPixels(storedArea, *parent)};
+    const Bounds bounds{.trimmedFrame = resized(withoutMargins), .untrimmedFrame = resized(withMargins), .pixelArea = pixelArea};
     return TexturePtr(new Texture(parent->pixelStorage_, bounds));
 }
 

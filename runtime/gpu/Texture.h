@@ -32,7 +32,7 @@ public:
     //   the region's upper left stored pixel, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
-    static TexturePtr region(TexturePtr parent, const Rect& area, Rect untrimmedFrame = {}, double density = 1);
+    static TexturePtr region(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);
 
