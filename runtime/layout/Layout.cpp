@@ -86,13 +86,12 @@ Placement placementOf(const Matrix& m, Point origin = {}) {
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return {position.x, position.y, scaleX, scaleY, rotation};
 
-    // One scale of a mirrored element is negative. If the x axis points to the right, this is scaleY.
-    const bool pointsLeft = std::abs(rotation) > 90;
-    if (!pointsLeft) return {position.x, position.y, scaleX, -scaleY, rotation};
-
-    // Otherwise, it is scaleX. The negative scaleX already turns the x axis by 180 degrees, so only the rest is the rotation. For
-    // example, an element that is mirrored from left to right is not rotated.
-    return {position.x, position.y, -scaleX, scaleY, rotation > 0 ? rotation - 180 : rotation + 180};
+    // There are two ways to describe a mirrored element: with a negative scaleY, or with a negative scaleX and the opposite
+    // rotation. Choose the smaller rotation. For example, an element that is mirrored from left to right is not rotated.
+    const double oppositeRotation = rotation > 0 ? rotation - 180 : rotation + 180; // stays between -180 and 180
+    const bool isOppositeSmaller = std::abs(rotation) > 90;
+    return isOppositeSmaller ? Placement{position.x, position.y, -scaleX, scaleY, oppositeRotation}
+                             : Placement{position.x, position.y, scaleX, -scaleY, rotation};
 }
 
 // Returns a length such as the font size, multiplied by `scale`. `fallback` is the length if the property is missing.
@@ -141,14 +140,21 @@ struct TextLine {
     double baseline; // the y coordinate on which the letters stand
 };
 
-// Called when a text of a layout is loaded. Appends the text inside the element `node` to the last line, and adds the lines that
-// begin inside this element. For example, this text has the lines "Hello," and "my friend":
+// Begins a new line of a text. If the text is still empty, the new line replaces its first line.
+void beginLine(std::vector<TextLine>& lines, double baseline) {
+    if (lines.front().text.empty()) lines.clear();
+    lines.push_back({"", baseline});
+}
+
+// Called when a text of a layout is loaded. Reads the text inside the element `node`. Appends it to the last line, and begins new
+// lines where the drawing does. `lines` always contains at least one line, which can still be empty. For example, this text has
+// the lines "Hello," and "my friend":
 //
 //   <text>
 //     <tspan x="0" y="20">Hello,</tspan>
 //     <tspan x="0" y="40">my <tspan fill="red">friend</tspan></tspan>
 //   </text>
-void appendLines(pugi::xml_node node, std::vector<TextLine>& lines) {
+void appendText(pugi::xml_node node, std::vector<TextLine>& lines) {
     for (const auto part : node.children()) {
         // Append the text that stands directly in this element. Only a <tspan> element can contain further text.
         if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.back().text += part.value();
@@ -159,20 +165,17 @@ void appendLines(pugi::xml_node node, std::vector<TextLine>& lines) {
         const double lastBaseline = lines.back().baseline;
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
-        const bool beginsNewLine = part.attribute("x") || baseline != lastBaseline;
-        if (beginsNewLine) lines.push_back({"", baseline});
+        const bool hasOwnPosition = part.attribute("x") || baseline != lastBaseline;
+        if (hasOwnPosition) beginLine(lines, baseline);
 
-        appendLines(part, lines);
+        appendText(part, lines);
     }
 }
 
 // Returns the lines of a <text> element. There is always at least one line.
 std::vector<TextLine> readLines(pugi::xml_node text) {
     std::vector<TextLine> lines = {{"", svg::numberProperty(text, "y")}};
-    appendLines(text, lines);
-
-    // If the text begins with a <tspan> element, this element has begun another line. So remove the empty lines above the text.
-    while (lines.size() > 1 && lines.front().text.empty()) lines.erase(lines.begin());
+    appendText(text, lines);
     return lines;
 }
 

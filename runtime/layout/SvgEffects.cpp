@@ -174,6 +174,22 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
             readFraction(filter, "width", 1.2) * area.width, readFraction(filter, "height", 1.2) * area.height};
 }
 
+// A filter shows one or more copies of a drawing, for example the drawing itself and its shadow. Returns the area of one copy.
+// `area` is the area of the drawing. `filterToArea` converts the filter's coordinates to the coordinates of `area`.
+Rect areaOfCopy(const FilterImage& copy, const Rect& area, const Matrix& filterToArea) {
+    // The factor by which `filterToArea` enlarges lengths. It is the square root of the factor for areas.
+    const double scale = std::sqrt(std::abs(filterToArea.a * filterToArea.d - filterToArea.b * filterToArea.c));
+
+    // The copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
+    constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
+    const double growthX = (copy.blurX * blurReach + copy.spread) * scale;
+    const double growthY = (copy.blurY * blurReach + copy.spread) * scale;
+
+    // The filter may also have moved the copy, for example a shadow.
+    const Point offset = filterToArea.apply({copy.offsetX, copy.offsetY}) - filterToArea.apply({0, 0});
+    return {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY};
+}
+
 } // namespace
 
 // Converts an SVG filter to the effects that the game can draw: outlines, glows and shadows. An SVG filter puts several images on
@@ -230,22 +246,9 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& filterT
     // Filters that also paint a rectangle in one colour are not supported, because the game's drawings do not use them.
     if (std::ranges::any_of(copies, &FilterImage::isRectangleOfOneColor)) return area;
 
-    // The factor by which `filterToArea` enlarges lengths. It is the square root of the factor for areas.
-    const double scale = std::sqrt(std::abs(filterToArea.a * filterToArea.d - filterToArea.b * filterToArea.c));
-
     // Find the rectangle that contains all copies.
     Rect bounds;
-    for (const FilterImage& copy : copies) {
-        // A copy is larger than the drawing if the filter has blurred it or made its shape thicker (`spread`).
-        constexpr double blurReach = 2.83; // a blurred edge is visible up to 2.83 standard deviations away
-        const double growthX = (copy.blurX * blurReach + copy.spread) * scale;
-        const double growthY = (copy.blurY * blurReach + copy.spread) * scale;
-
-        // The filter may also have moved the copy, for example a shadow.
-        const Point offset = filterToArea.apply({copy.offsetX, copy.offsetY}) - filterToArea.apply({0, 0});
-        bounds = bounds.united(
-            {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
-    }
+    for (const FilterImage& copy : copies) bounds = bounds.united(areaOfCopy(copy, area, filterToArea));
     return bounds.intersected(filterRegion(filter, area, filterToArea)); // a filter draws nothing outside its region
 }
 

@@ -9,15 +9,22 @@ namespace rt {
 namespace {
 
 // Returns true if the game can create files in `folder`. Returns false if `folder` is not a folder.
-bool isWritable(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) == 0; }
+bool isWritable(const fs::path& folder) {
+    const fs::path sameFolder = folder / "."; // does not exist if `folder` is a file
+    return ::access(sameFolder.c_str(), W_OK | X_OK) == 0;
+}
+
+bool isNameTaken(const fs::path& path) { // by a folder, a file or a broken link
+    std::error_code ignored;
+    return fs::exists(fs::symlink_status(path, ignored));
+}
 
 // Returns true if the game can create files in `folder`, or can create this folder if it does not exist yet.
-bool canUseOrCreate(const fs::path& folder) {
-    std::error_code ignored;
-    const bool isNameTaken = fs::exists(fs::symlink_status(folder, ignored)); // by a folder, a file or a broken link
-    const bool hasParent = folder.has_relative_path(); // false for "/", and for an empty path, which means the current folder
-    if (isNameTaken || !hasParent) return isWritable(folder);
-    return canUseOrCreate(folder.parent_path());
+bool canUseOrCreate(fs::path folder) {
+    // A missing folder must be created in its parent. So go up to the first folder that exists. Stop at the top, where the parent
+    // is the folder itself.
+    while (!isNameTaken(folder) && folder != folder.parent_path()) folder = folder.parent_path();
+    return isWritable(folder);
 }
 
 } // namespace

@@ -142,15 +142,16 @@ std::optional<Problem> checkLevelStart(int number, const rt::Value& record, int 
 std::optional<Problem> checkLevelStartManyTimes(int number, const rt::Value& record, int seeds) {
     // In each step of a lesson, the player must swap certain pieces. After the first step, new random pieces are on the field, so
     // a later swap can be impossible by chance. Ignore this if it happens with only a few seeds.
-    int ignoredFailures = std::max(1, seeds / attemptsPerIgnoredFailure);
+    const int maxFailuresByChance = std::max(1, seeds / attemptsPerIgnoredFailure);
+    int failuresByChance = 0;
 
     for (int seed = 1; seed <= seeds; ++seed) {
         const std::optional<Problem> problem = checkLevelStart(number, record, seed);
         if (!problem) continue;
         const bool isInLesson = problem->key.starts_with("suggestCord_step"), isFirstStep = problem->key == "suggestCord_step1";
         const bool canBeChance = isInLesson && !isFirstStep;
-        if (!canBeChance || ignoredFailures == 0) return problem;
-        --ignoredFailures;
+        if (canBeChance) ++failuresByChance;
+        if (!canBeChance || failuresByChance > maxFailuresByChance) return problem;
     }
     return {};
 }
