@@ -160,7 +160,7 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 
 // Called in each game step, unless this clock is paused. Advances everything on this clock by `time`: animations, delayed calls
 // and other clocks. These items call functions of the game, which may add and remove items, or destroy this clock.
-void Clock::onAdvance(Ticks time) {
+void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
     const std::shared_ptr<Items> items = items_; // keeps the list in memory if the game destroys this clock
     items->elapsed += time;
@@ -191,11 +191,12 @@ void DelayedCall::restart(double seconds) {
 
 // A delayed call runs a callback after a delay, once or several times. Its clock calls this function in each game step. `time` is
 // the game time that has passed since the previous step.
-void DelayedCall::onAdvance(Ticks time) {
+void DelayedCall::advance(Ticks time) {
     elapsed_ += time;
 
     // Run the callback if the delay is over. If the delay is shorter than a game step, run the callback several times. Stop when
     // the callback has removed this object from its clock. The clock then sets `wasRemovedOrRestarted_` to true.
+    wasRemovedOrRestarted_ = false;
     while (elapsed_ >= period_ && !isFinished() && !wasRemovedOrRestarted_) {
         elapsed_ -= period_; // the rest counts for the next call
         if (callsLeft_ != endless) --callsLeft_;

@@ -19,17 +19,13 @@ class Animatable {
 public:
     virtual ~Animatable() = default;
     // Called in each game step. `time` is the game time that has passed since the previous step.
-    void advance(Ticks time) {
-        wasRemovedOrRestarted_ = false;
-        onAdvance(time);
-    }
+    virtual void advance(Ticks time) = 0;
     virtual bool isFinished() const { return false; } // if this returns true, the clock removes the item
 
 protected:
     friend class Clock;
-    virtual void onAdvance(Ticks time) = 0;
-    // True if the game has removed the item from its clock, or has restarted a tween or frame clip, since advance() was called.
-    // onAdvance() checks this after each callback, and then returns.
+    // Set to true when the item is removed from its clock, or when a tween or frame clip is restarted. If this happens in a
+    // callback that advance() has called, advance() returns early.
     bool wasRemovedOrRestarted_ = false;
 };
 
@@ -84,6 +80,7 @@ public:
     void clearAndRestart(double seconds, Ease ease);
     Owner* target() const; // null if the target was destroyed or disposed of
 
+    void advance(Ticks time) override;
     bool isFinished() const override { return finished_; }
 
 private:
@@ -112,7 +109,6 @@ private:
     };
     struct DisplayObjectAccess;
 
-    void onAdvance(Ticks time) override;
     Tween& addProperty(const PropertyAccess& access, double end);
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
@@ -143,12 +139,12 @@ private:
 class DelayedCall final : public Animatable {
 public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
+    void advance(Ticks time) override;
     bool isFinished() const override;
     // Restarts the delay. If the clock has already removed this object, the caller must add it to the clock again.
     void restart(double seconds);
 
 private:
-    void onAdvance(Ticks time) override;
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
@@ -188,9 +184,9 @@ public:
     void removeAll(); // does not run the items' callbacks
 
     Ticks elapsed() const;
+    void advance(Ticks time) override;
 
 private:
-    void onAdvance(Ticks time) override;
     void addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner);
     struct Items;
     std::shared_ptr<Items> items_;

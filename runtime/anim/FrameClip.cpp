@@ -37,13 +37,21 @@ void FrameClip::showCurrentFrame() {
 
 // A frame clip shows several pictures one after the other, like a short film. Its clock calls this function in each game step.
 // `time` is the game time that has passed since the previous step.
-void FrameClip::onAdvance(Ticks time) {
+void FrameClip::advance(Ticks time) {
     if (!playing_) return;
     elapsed_ += time;
 
     // A very short clip can reach its end several times in one game step.
-    while (elapsed_ >= ticks(totalSeconds())) {
-        const bool isStillPlaying = startAgainOrStop();
+    const Ticks duration = ticks(totalSeconds());
+    while (elapsed_ >= duration) {
+        const bool startsAgain = loop_ && duration > 0; // a clip without pictures has the duration 0
+        if (!startsAgain) return stopAtEnd();
+
+        // Start again. A listener of COMPLETE may stop, remove, restart or dispose of the clip.
+        elapsed_ -= duration;
+        wasRemovedOrRestarted_ = false;
+        dispatch(COMPLETE);
+        const bool isStillPlaying = playing_ && !wasRemovedOrRestarted_ && isAlive();
         if (!isStillPlaying) return;
     }
 
@@ -56,21 +64,13 @@ void FrameClip::onAdvance(Ticks time) {
     showCurrentFrame();
 }
 
-// Called when the clip has reached its end. Starts it again if it loops, and otherwise stops it at its last picture. Sends
-// COMPLETE in both cases. Returns false if the clip has stopped, or if a listener has stopped, removed or restarted it.
-bool FrameClip::startAgainOrStop() {
-    const Ticks duration = ticks(totalSeconds());
-    const bool startsAgain = loop_ && duration > 0; // a clip without pictures has the duration 0
-    if (startsAgain) {
-        elapsed_ -= duration;
-    } else {
-        playing_ = false;
-        ended_ = true; // play() then starts with the first picture
-        frameIndex_ = std::max(frameCount() - 1, 0);
-        showCurrentFrame();
-    }
+// Called when the clip has reached its end and does not start again.
+void FrameClip::stopAtEnd() {
+    playing_ = false;
+    ended_ = true; // play() then starts with the first picture
+    frameIndex_ = std::max(frameCount() - 1, 0);
+    showCurrentFrame(); // the last picture
     dispatch(COMPLETE);
-    return playing_ && !wasRemovedOrRestarted_ && isAlive();
 }
 
 } // namespace rt

@@ -27,9 +27,10 @@ public:
     double framesPerSecond() const { return fps_; }
     double totalSeconds() const { return fps_ > 0 ? frameCount() / fps_ : 0; }
 
+    void advance(Ticks time) override;
+
 private:
-    void onAdvance(Ticks time) override;
-    bool startAgainOrStop();
+    void stopAtEnd();
     void showCurrentFrame();
 
     std::vector<TexturePtr> frames_;

@@ -179,7 +179,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
 // Removes all properties and callbacks. This function may be called by one of these callbacks, so their memory is only freed at
 // the end of the game step.
 void Tween::stopOldAnimation() {
-    wasRemovedOrRestarted_ = true; // onAdvance() then returns after the current callback
+    wasRemovedOrRestarted_ = true; // advance() then returns after the current callback
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
 }
@@ -205,13 +205,14 @@ double Tween::progress() const {
 
 // A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
 // tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
-void Tween::onAdvance(Ticks time) {
+void Tween::advance(Ticks time) {
     if (finished_ || !targetRef_.isAlive()) return;
     elapsed_ += time;
-    if (isWaiting()) return; // the delay is not over yet
+    if (isWaiting()) return; // the animation has not begun yet
 
     // From here on, the tween calls functions of the game. Each of them may remove or restart the tween, or dispose of its
     // target. wasStopped() then returns true.
+    wasRemovedOrRestarted_ = false;
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);

@@ -84,14 +84,6 @@ struct Armature::Pose {
         for (AnimatedBone& bone : animatedBones) bone.changeFromRestPoseAtStart = bone.changeFromRestPose;
     }
 
-    // An animation with the duration 0 is a single pose. If it is repeated endlessly, it has no end.
-    bool isEndlessPose() const { return state->duration == 0 && repetitionsLeft == endless; }
-    bool hasRepetitionEnded() const { return elapsed >= state->duration && !isEndlessPose(); }
-    void addTime(Ticks time) {
-        fadeElapsed = std::min(fadeDuration, fadeElapsed + time);
-        if (!isEndlessPose()) elapsed += time;
-    }
-
     BonePose updateBone(std::size_t index, const Rig::Bone& bone);
 
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
@@ -407,7 +399,6 @@ void Armature::endAnimation() {
 // Called when a repetition of the animation has ended, and sends the event NEXT_REPETITION. Returns false if a listener has
 // stopped the animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
 bool Armature::startNextRepetition() {
-    pose_->elapsed -= pose_->state->duration;
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     pose_->wasPlayCalled = false;
@@ -417,7 +408,8 @@ bool Armature::startNextRepetition() {
 
 // Called in every game step. Continues the animations of the figures that the bones carry, and then the animation of this figure.
 // `time` is the game time since the last step.
-void Armature::onAdvance(Ticks time) {
+void Armature::advance(Ticks time) {
+    wasRemovedOrRestarted_ = false;             // becomes true if a listener removes this figure from its clock
     pose_->advanceNestedArmatures(*this, time); // a listener of these figures may stop or dispose of this figure
     if (isAlive() && playing_) continueAnimation(time);
 }
@@ -428,16 +420,25 @@ void Armature::continueAnimation(Ticks time) {
     // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
     if (pose_->isStateMissing) return endAnimation();
 
+    // At its start, an animation fades in: the bones move gradually from their old places into the animation.
+    pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
+
+    // An animation with the duration 0 is a single pose. If it is repeated endlessly, it has no end, so only show this pose.
+    const Ticks duration = pose_->state->duration;
+    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
+    if (isEndlessPose) return updatePose();
+
     // If the animation is very short, several repetitions can end in one game step.
-    pose_->addTime(time);
-    while (pose_->hasRepetitionEnded()) {
+    pose_->elapsed += time;
+    while (pose_->elapsed >= duration) {
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
-            pose_->elapsed = pose_->state->duration; // the bones stay at the end of the animation
+            pose_->elapsed = duration; // the bones stay at the end of the animation
             updatePose();
             return endAnimation(); // sends COMPLETE
         }
 
+        pose_->elapsed -= duration;
         const bool wasStoppedByListener = !startNextRepetition(); // sends NEXT_REPETITION
         if (wasStoppedByListener) return;
     }

@@ -69,6 +69,7 @@ public:
     // Moves the bone's picture into another container. The armature still animates the picture, and also disposes of it.
     void moveBonePictureTo(std::string_view bone, Sprite& container, int index = -1);
 
+    void advance(Ticks time) override;
     void dispose() override;
 
 protected:
@@ -80,7 +81,6 @@ private:
         Sprite* container;
         int childIndex;
     };
-    void onAdvance(Ticks time) override;
     void continueAnimation(Ticks time);
     void updatePose();
     void updateShownPicture(std::size_t bone, const std::string* pictureName);

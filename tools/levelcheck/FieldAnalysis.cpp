@@ -1,6 +1,5 @@
 #include "FieldAnalysis.h"
 
-#include "data/CellType.h"
 #include "data/KeyCellType.h"
 
 #include <algorithm>
@@ -191,18 +190,18 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
-// Returns true if animals on the field keep creating obstacles of the kind `target`: frogs create swamp, and spiders throw webs.
+// Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
 bool FieldAnalysis::isCreatedByAnimal(int target) const {
-    const auto hasAnimal = [this](int code) {
-        return countCells([&](int row, int column) { return overlay(row, column).code == code; }) > 0;
-    };
-    if (target == CellTarget::SWAMP) return hasAnimal(CellType::SWAMP_GENERATOR); // a frog
+    // A spider with the period 0 never throws webs.
+    const bool spidersThrowWebs =
+        std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
+    if (target == CellTarget::WEB && !spidersThrowWebs) return false;
 
-    if (target == CellTarget::WEB) {
-        const auto throwsWebs = [](const auto& spider) { return spider.periodInMoves != 0; }; // 0: never throws webs
-        return hasAnimal(CellType::SPIDER) && std::ranges::any_of(level_.spiders, throwsWebs);
-    }
-    return false;
+    const auto createsTarget = [&](int row, int column) {
+        const int createdObstacle = overlay(row, column).spawnedOverlayCode; // 0: the cell contains no such animal
+        return createdObstacle != 0 && OverlayCode::find(createdObstacle)->targetCode == target;
+    };
+    return countCells(createsTarget) > 0;
 }
 
 // Returns how many obstacles of the kind `target` the player can remove, for example how many clouds. If the level asks for more,
