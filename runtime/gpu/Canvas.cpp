@@ -255,8 +255,8 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     return needsDrawing;
 }
 
-// Returns true if the frame contains a new texture for a sprite with cacheAsTexture(). This texture must be drawn now, because
-// the next frames show it without recording the sprite again.
+// Returns true if something was recorded for the texture of a sprite with cacheAsTexture(). It must be drawn now, because the
+// next frames show this texture without recording the sprite again.
 bool Canvas::hasNewCachedTextures() const {
     return std::ranges::any_of(texturePasses_, [](const Pass& pass) { return pass.cachedTexture != nullptr; });
 }

@@ -135,12 +135,6 @@ private:
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
-
-        // Returns the area in which an opaque quad hides all quads of this draw call. Empty: there is no such area.
-        PixelBox opaqueAreaInFrontOf(const DrawCall& call) const {
-            const bool isBehindOpaqueArea = call.firstQuadInPass + call.quadCount <= quadsBehindOpaqueArea;
-            return isBehindOpaqueArea ? opaqueArea : PixelBox{};
-        }
     };
     struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t hash;  // hash of the quad's appearance and position

@@ -294,24 +294,26 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
-    // Describe the new frame. This includes a hash for each quad, which changes if the quad looks different. Keep the
-    // description, to compare it with the next frame.
-    const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settings, fingerprintsOf(pass)});
-    const FrameFingerprint& newFrame = lastFrame_;
+    // Describe the new frame. This includes a hash for each quad, which changes if the quad looks different.
+    FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
-    // If a setting has changed, everything must be drawn again.
-    if (newFrame.settings != oldFrame.settings) return {drawnArea};
-
-    // Otherwise, find the areas of the quads that are new, have gone, look different or are drawn in another order.
     std::vector<PixelBox> parts;
-    for (const PixelBox& box : changedBoxes<QuadFingerprint>(oldFrame.quads, newFrame.quads))
-        addPart(parts, box.intersected(drawnArea)); // joins areas that are close together
+    if (newFrame.settings != lastFrame_.settings) {
+        parts.push_back(drawnArea); // a setting has changed, so everything must be drawn again
+    } else {
+        // Find the areas of the quads that are new, have gone, look different or are drawn in another order.
+        for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
+            addPart(parts, box.intersected(drawnArea)); // joins areas that are close together
+    }
+
+    // Keep the description, to compare it with the next frame.
+    lastFrame_ = std::move(newFrame);
     return parts;
 }
 
 // Adds a draw call to a pass, a list of draw calls for the same target. Nobody can see these quads in the area `hidden`,
 // because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
-// save time. `hidden` can be empty.
+// save time.
 void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
     // Find the visible part of the first quad. `gap` is the part of it that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
@@ -373,8 +375,12 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
     }
     if (visibleCall.quadCount == 0) return;
 
-    // Add the draw call. An opaque picture in front of these quads can hide them in a certain area. Leave out this area.
-    addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueAreaInFrontOf(call), cropped);
+    // Add the draw call. If a large opaque picture is in front of all its quads, leave out the area that this picture hides.
+    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
+    if (isBehindOpaqueArea)
+        addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
+    else
+        cropped.calls.push_back(visibleCall);
 }
 
 // Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`
