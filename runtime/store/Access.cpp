@@ -21,8 +21,8 @@ bool isNameTaken(const fs::path& path) { // by a folder, a file or a broken link
 
 // Returns true if the game can create files in `folder`, or can create this folder if it does not exist yet.
 bool canUseOrCreate(fs::path folder) {
-    // A missing folder must be created in its parent. So go up to the first folder that exists. Stop at the top, where the parent
-    // is the folder itself.
+    // A missing folder must be created in its parent. So go up until something exists at this path. Stop at the top, where the
+    // parent is the folder itself.
     while (!isNameTaken(folder) && folder != folder.parent_path()) folder = folder.parent_path();
     return isWritable(folder);
 }

@@ -190,7 +190,7 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
-// Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
+// Returns true if animals on the field keep creating obstacles of the kind `target`: frogs create swamp, and spiders throw webs.
 bool FieldAnalysis::isCreatedByAnimal(int target) const {
     // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
