@@ -298,16 +298,9 @@ void App::runStep(Ticks time) {
 
     // Move the animations on, but not if `time` has passed during a pause, or if the game is paused now.
     const bool wasPaused = !isAdvancing();
-
-    // Tell the game what has happened since the last step, for example that the player has touched the screen.
-    if (window_) window_->handleEvents(*this);
-    checkForSecondLaunch(); // the player may have started the game a second time
-    sendPendingEvents();    // earlier events that had no listener yet
-    mailbox::deliverMessages();
-
-    // Move all animations on. Skip this if the game was paused, or if one of the events above has paused it.
-    const bool isPausedNow = !isAdvancing();
-    if (!wasPaused && !isPausedNow) {
+    handleNewEvents(); // can begin or end a pause, for example when the player minimises the window
+    const bool isPaused = !isAdvancing();
+    if (!wasPaused && !isPaused) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
