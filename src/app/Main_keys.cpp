@@ -107,7 +107,7 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, checkNextBackKeyRules},
     {[] { return !Root3d::instance->isTouchable(); }, doNothing},
-    {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*clearLevelMark=*/true); }},
+    {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*endsLevelPurchase=*/true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
