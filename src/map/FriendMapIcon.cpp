@@ -112,8 +112,8 @@ void FriendMapIcon::placeSpeechBubble() {
 
     // Usually, the speech bubble lies to the left of the picture. If there is no room for it on the screen, it hangs upside down
     // below the picture.
-    const double leftEdgeOnScreen = toGlobal({speechBubbleLeft_, 0}).x;
-    if (leftEdgeOnScreen < 0)
+    const bool isCutOffByScreen = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
+    if (isCutOffByScreen)
         setBubblePlace(bubblePositionBelowFriend, /*rotation=*/std::numbers::pi);
     else
         setBubblePlace(speechBubblePosition_, /*rotation=*/0);
