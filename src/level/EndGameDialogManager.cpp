@@ -11,7 +11,6 @@
 #include "data/GameCounters.h"
 #include "data/LocationList.h"
 #include "data/ShopListItems.h"
-#include "data/Userlevels.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"

@@ -1,5 +1,4 @@
 #include "assets/Root3dAsset.h"
-#include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "level/BubbleMain.h"
 #include "level/LevelPictures.h"

@@ -1,7 +1,6 @@
 #include "level/boosters/BoosterHand.h"
 
 #include "assets/Root3dAsset.h"
-#include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "data/BallPrimeType.h"
 #include "level/BubbleMain.h"

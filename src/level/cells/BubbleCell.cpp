@@ -1,7 +1,6 @@
 #include "level/cells/BubbleCell.h"
 
 #include "assets/Root3dAsset.h"
-#include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"

@@ -142,11 +142,8 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
     field().getCellByPosition(*action->from).setBall(nullptr); // onComplete() assigns the piece to its new cell
 }
 
-// Called when an action of this piece starts. From now on, the turn waits until the end of the action is reported.
-void waitForPiece(const BaseBall& piece, const BubbleActionPtr& action) { registerAction(action, *piece.pos()); }
-
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
-    waitForPiece(*piece, action);
+    registerAction(action, *piece->pos());
     animator().anyPieceMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
@@ -273,7 +270,7 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    waitForPiece(*piece, record); // the turn continues when the change has ended
+    registerAction(record, *piece->pos()); // the turn continues when the change has ended
 
     // Any change of a worm also damages the glass under it. For example, a match turns the worm into a chrysalis.
     const bool isWorm = piece->isWorm() && !piece->isWormChrysalis();

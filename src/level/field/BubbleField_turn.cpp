@@ -51,11 +51,6 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
     if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
-// Returns true if the piece is a box, or a storage such as a basket.
-bool isStorageOrBox(const BallPtr& piece) {
-    return std::dynamic_pointer_cast<StorageBallPart>(piece) || std::dynamic_pointer_cast<BoxBall>(piece);
-}
-
 // Called when the piece at `position` is collected. `neighbour` lies beside it and contains a storage or a box. A storage
 // collects the piece, and a box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
 void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& match, BubblePosition position,
@@ -205,7 +200,8 @@ void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
     // Go through all neighbours of all collected pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            if (isStorageOrBox(neighbour->ball())) {
+            const BaseBall& piece = *neighbour->ball();
+            if (piece.isStorage() || piece.isBox()) {
                 letStorageOrBoxReact(*neighbour, match, position, fedStorages); // for example, a basket collects the piece
             } else if (canGainExtraValue(*this, *neighbour, match)) {
                 // Any other piece that the player needs gains extra value. It will count as several pieces.

@@ -31,7 +31,6 @@ using Combinations = std::vector<BubbleCombination>;
 using Balls = BubbleMatch::Balls;
 
 BubbleCell& cellAt(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
-bool hasMatch(const CellGrid& cells) { return BubbleSuggest::hasCombinations(cells); }
 
 BubbleActionPtr makeCollectAction(BubblePosition from) {
     auto action = std::make_shared<BubbleActionCollectVO>();
@@ -323,7 +322,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 bool BubbleMatch::searchForMatches(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
-    if (!collectMode) return hasMatch(cells);
+    if (!collectMode) return BubbleSuggest::hasCombinations(cells);
 
     Combinations combinations;
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));

@@ -1,6 +1,5 @@
 #include "level/animations/powers/SuperPumpkinAnimation.h"
 
-#include "base/PivotPoint.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "base/sound/MSound.h"
