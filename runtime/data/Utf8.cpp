@@ -79,21 +79,6 @@ void appendCharacter(std::string& text, char32_t c) {
     }
 }
 
-// Converts a UTF-8 text to UTF-16. UTF-16 stores a character above U+FFFF as two numbers, which contain 10 bits each.
-std::u16string toUtf16(std::string_view text) {
-    std::u16string result;
-    for (std::size_t position = 0; position < text.size();) {
-        const char32_t character = nextCharacter(text, position);
-        if (character <= 0xFFFF) {
-            result += char16_t(character);
-        } else {
-            const char32_t bits = character - 0x10000;
-            result += {char16_t(0xD800 + (bits >> 10)), char16_t(0xDC00 + (bits & 0x3FF))};
-        }
-    }
-    return result;
-}
-
 std::string mapCharacters(std::string_view text, gunichar (*change)(gunichar)) {
     std::string result;
     result.reserve(text.size());
@@ -141,6 +126,21 @@ std::string substring(std::string_view text, std::size_t from, std::size_t count
 
 std::string upper(std::string_view text) { return mapCharacters(text, g_unichar_toupper); }
 std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_tolower); }
+
+// Converts a UTF-8 text to UTF-16. UTF-16 stores a character above U+FFFF as two numbers, which contain 10 bits each.
+std::u16string toUtf16(std::string_view text) {
+    std::u16string result;
+    for (std::size_t position = 0; position < text.size();) {
+        const char32_t character = nextCharacter(text, position);
+        if (character <= 0xFFFF) {
+            result += char16_t(character);
+        } else {
+            const char32_t bits = character - 0x10000;
+            result += {char16_t(0xD800 + (bits >> 10)), char16_t(0xDC00 + (bits & 0x3FF))};
+        }
+    }
+    return result;
+}
 
 // Returns true if `a` comes before `b` when texts are sorted by their UTF-16 code units. Some servers sort texts in this order.
 // The texts `a` and `b` themselves are in UTF-8.

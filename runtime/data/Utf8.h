@@ -14,6 +14,7 @@ std::size_t length(std::string_view text);
 std::string substring(std::string_view text, std::size_t from, std::size_t count = std::string::npos);
 std::string upper(std::string_view text);
 std::string lower(std::string_view text);
+std::u16string toUtf16(std::string_view text);
 bool lessUtf16(std::string_view a, std::string_view b); // true if a comes before b in the order of UTF-16 code units
 
 } // namespace rt::utf8

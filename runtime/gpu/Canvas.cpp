@@ -136,14 +136,7 @@ Point relativePosition(Point point, const Canvas::PixelBox& area) {
 
 // Converts a part of an OpenGL texture from pixels to the numbers that OpenGL expects, from 0 to 1.
 Rect partInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
-    const Rect wholeTexture{0, 0, double(texture.width), double(texture.height)};
-    return convertedRect(pixels, wholeTexture, {0, 0, 1, 1});
-}
-
-// Returns the corners of a part of an OpenGL texture. `pixels` is this part, in pixels. OpenGL measures from 0 to 1.
-std::array<Point, 4> cornersInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
-    return cornersOf(
-        {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height});
+    return {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height};
 }
 
 // Chooses how a texture is read if neighbouring pixels may be mixed. Smooth mixes four pixels at a time. If the texture is drawn
@@ -532,7 +525,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Placement placement = placementOf(texture, area, place);
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
               .corners = placement.corners(),
-              .textureCorners = cornersInOpenGl(texture.pixelArea(), storage),
+              .textureCorners = cornersOf(partInOpenGl(texture.pixelArea(), storage)),
               .color = color,
               .alpha = alpha,
               .coveredPixelCount = placement.coveredPixelCount};

@@ -23,19 +23,7 @@ constexpr std::array<int, 256> characterValues = [] {
 // expects this. For example, "é" is 0x00e9 in UTF-16, and becomes the byte 0xe9.
 std::string lowBytesOfUtf16(std::string_view text) {
     std::string bytes;
-    for (const char32_t character : rt::utf8::decode(text)) {
-        char32_t lastUnit = character;
-
-        // Usually, a character is one unit. Characters above U+FFFF, such as emojis, are split into two units.
-        const bool hasTwoUnits = character > 0xffff;
-        if (hasTwoUnits) {
-            const char32_t firstUnit = 0xd800 + ((character - 0x10000) >> 10);
-            bytes += char(firstUnit & 0xff);
-            lastUnit = 0xdc00 + (character & 0x3ff);
-        }
-
-        bytes += char(lastUnit & 0xff);
-    }
+    for (const char16_t unit : rt::utf8::toUtf16(text)) bytes += char(unit & 0xff);
     return bytes;
 }
 
