@@ -202,8 +202,7 @@ void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Val
                                                  const KnownServerData& serverDataBefore) const {
     // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const bool wasPlayersCommandSent = mayHaveBeenExecuted();
-    const KnownServerData dataToCompare =
-        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.usedBooster) : serverDataBefore;
+    const KnownServerData dataToCompare = wasPlayersCommandSent ? serverDataBefore.afterUsing(usedBooster_) : serverDataBefore;
     dataToCompare.addLocalChangesTo(answer, save);
 }
 

@@ -49,9 +49,9 @@ void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
 }
 
 Connection::Command::Command(std::string name, const rt::Value& parameters, CommandOptions options)
-    : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)), network_(PellSocApi::network()) {
+    : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)),
+      usedBooster_(name_ == COMMAND_UPDATE_BOOSTER ? parameters_["booster_id"].integer() : 0), network_(PellSocApi::network()) {
     if (!options_.onAnswer) options_.onAnswer = [](const rt::Value& answer) { parseResponse(answer); };
-    if (name_ == COMMAND_UPDATE_BOOSTER) options_.usedBooster = parameters_["booster_id"].integer();
 }
 
 // -- the request
@@ -184,7 +184,7 @@ KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& sav
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.maxPrice;
-    return serverData_.afterPaying(priceTakenByServerOnly, options_.usedBooster).withSameChanges(saveBefore, save);
+    return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).withSameChanges(saveBefore, save);
 }
 
 } // namespace hollyfen

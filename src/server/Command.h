@@ -58,6 +58,9 @@ protected:
     const std::string name_;
     const rt::Value parameters_;
     CommandOptions options_;
+    // Id of the booster whose use the command reports; 0: none. The save must no longer contain the booster. When the server's
+    // answer arrives, the game does not remove another one.
+    const int usedBooster_;
     const std::string network_; // the player's social network when the command was created; "no" for a guest
     // The player's data that the server had when it received the last request. Empty: this data is unknown.
     KnownServerData serverData_;

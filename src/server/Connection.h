@@ -352,8 +352,8 @@ private:
     using AnswerHandler = std::function<void(const rt::Value& answer)>;
     using ServerAnswerHandler = std::function<void(ServerAnswer& answer)>;
 
-    // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
-    // `onFailed` is called at the end. If `onAnswer` throws an exception, `onFailed` is called too.
+    // The callbacks of a command, and the gold that the command costs. One of `onAnswer`, `onRefused` and `onFailed` is called at
+    // the end. If `onAnswer` throws an exception, `onFailed` is called too.
     struct CommandOptions {
         // Gets the server's answer, and may change it. If `onAnswer` is not set, `parseResponse` gets the answer.
         AnswerHandler onAnswer;
@@ -366,9 +366,6 @@ private:
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
         int maxPrice; // the highest amount of gold that the server can take for the command
-        // Id of the booster whose use the command reports; 0: none. The class `Command` sets this id. The save must no longer
-        // contain the booster. When the server's answer arrives, the game does not remove another one.
-        int usedBooster;
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
@@ -530,8 +527,7 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedLogin;
-    struct LoginStart;
-    static LoginStart beginLogin();
+    static bool beginLogin();
     static void requestProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
     static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);

@@ -229,14 +229,8 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
 
-    // Called when the server has answered.
-    const auto answered = [onBought](const rt::Value& answer) {
-        buyGiftCallback_ = onBought;
-        parseResponse(answer); // calls `buyGiftCallback_` if the server has accepted the purchase
-        buyGiftCallback_ = {}; // the answers to other purchases must not call it
-    };
-
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = answered});
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
+                {.onAnswer = giftAnswerHandler(buyGiftCallback_, onBought)});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {

@@ -453,26 +453,18 @@ struct Connection::GoldChange {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            changeSave(DoneByServer::Maybe);
+            changeSave();
             notifyCaller();
         }
     }
     void applyAnswer(ServerAnswer& answer) const;
 
-    // The game itself changes the gold in the save. `doneByServer`: says whether the server may have made the same change.
-    enum class DoneByServer { No, Maybe };
-    void changeSave(DoneByServer doneByServer) const {
-        const auto changeNow = [change = *this] {
-            const SaveTransaction together;
-            change.markAsDone();
-            changeGold(change.network, change.amount);
-        };
-        // If the save changes during a command, the game assumes that the server may have made the same change. If the server has
-        // not made it, the change must wait until the command has ended.
-        if (doneByServer == DoneByServer::No)
-            callLater(changeNow);
-        else
-            changeNow();
+    // The game itself changes the gold in the save. If this happens during a command, the game assumes that the server may have
+    // made the same change.
+    void changeSave() const {
+        const SaveTransaction together;
+        markAsDone();
+        changeGold(network, amount);
     }
     void markAsDone() const {
         releasePayment();
@@ -498,9 +490,10 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     const bool isOldAmount = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains 100 gold
     const bool hasAmount = answer.applyIfContains({"coins"});               // copies the server's amount into the save
 
-    if (!hasAmount) return changeSave(DoneByServer::Maybe); // the answer contains no usable amount
-    if (isOldAmount) return changeSave(DoneByServer::No);   // the answer contains 100 gold
-    markAsDone();                                           // the answer contains 120 gold, and now the save does, too
+    if (!hasAmount) return changeSave(); // the answer contains no usable amount
+    // The answer contains 100 gold, so the server has not made the change. The game makes it when the command has ended.
+    if (isOldAmount) return callLater([change = *this] { change.changeSave(); });
+    markAsDone(); // the answer contains 120 gold, and now the save does, too
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the

@@ -61,7 +61,7 @@ void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.maxPrice);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
-    const KnownServerData dataToCompare = serverData_.afterUsing(options_.usedBooster);
+    const KnownServerData dataToCompare = serverData_.afterUsing(usedBooster_);
     dataToCompare.addLocalChangesTo(answer, save);
 }
 

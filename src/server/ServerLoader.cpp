@@ -180,12 +180,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
 
-    // Remove all older marks, because the servers may respond again.
-    for (const QueuedRequestPtr& request : queue_) request->isHopeless = false;
-
-    if (!isServerDown) return;
-    for (const QueuedRequestPtr& request : queue_)
-        if (request->server == ended.server) request->isHopeless = true;
+    // This also removes all older marks, because the servers may respond again.
+    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
 }
 
 // Called when a request has ended. Returns how many requests in a row have timed out at its server.
