@@ -42,7 +42,7 @@ int main(int argc, char** argv) {
     }
     hollyfen::Log::writesToTerminal = std::erase(options.arguments, "--log") > 0;
     try {
-        hollyfen::ServerConfig::useFileFromOptions(options.arguments);
+        hollyfen::ServerConfig::useSettingsFileFromOptions(options.arguments);
     } catch (const std::runtime_error& failure) {
         std::cerr << failure.what() << '\n';
         return misuseExitCode;

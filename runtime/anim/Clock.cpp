@@ -29,7 +29,7 @@ struct Clock::Items {
     };
     std::vector<Item> list;
     Ticks elapsed = 0;
-    int runningLoops = 0; // number of advance() calls that are going through `list`
+    int advanceDepth = 0; // number of advance() calls that are going through `list`
     bool hasRemovedItems = false;
 
     void addTween(const std::shared_ptr<Tween>& tween) {
@@ -49,7 +49,7 @@ struct Clock::Items {
     }
 
     template <class Match>
-    void remove(Match match) {
+    void removeIf(Match match) {
         for (Item& item : list) {
             if (item.removed || !match(item)) continue;
             if (!item.isDead()) item.animatable->wasRemovedOrRestarted_ = true; // its own callback may have removed it
@@ -81,16 +81,16 @@ struct Clock::Items {
     }
 
     // Between these two calls, removed items are only marked, so that the indices of all items stay valid.
-    void beginLoop() { ++runningLoops; }
-    void endLoop() {
-        --runningLoops;
+    void beginAdvance() { ++advanceDepth; }
+    void endAdvance() {
+        --advanceDepth;
         eraseRemoved();
     }
 
     // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
     // still be running.
     void eraseRemoved() {
-        if (!hasRemovedItems || runningLoops > 0) return;
+        if (!hasRemovedItems || advanceDepth > 0) return;
         hasRemovedItems = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.removed; });
         // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
@@ -137,13 +137,13 @@ void Clock::addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner) {
 }
 
 void Clock::remove(const Animatable& item) {
-    items_->remove([&](const Items::Item& other) { return other.animatable == &item; });
+    items_->removeIf([&](const Items::Item& other) { return other.animatable == &item; });
 }
 
 bool Clock::contains(const Animatable& item) const { return items_->contains(item); }
 
 void Clock::removeTweens(const Owner* target) {
-    if (target) items_->remove([targetRef = target->weakRef()](const Items::Item& item) { return item.isTweenOf(targetRef); });
+    if (target) items_->removeIf([targetRef = target->weakRef()](const Items::Item& item) { return item.isTweenOf(targetRef); });
 }
 
 bool Clock::hasTweens(const Owner* target) const {
@@ -153,7 +153,7 @@ bool Clock::hasTweens(const Owner* target) const {
 }
 
 void Clock::removeAll() {
-    items_->remove([](const Items::Item&) { return true; });
+    items_->removeIf([](const Items::Item&) { return true; });
 }
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
@@ -165,13 +165,13 @@ void Clock::advance(Ticks time) {
     const std::shared_ptr<Items> items = items_; // keeps the list in memory if the game destroys this clock
     items->elapsed += time;
 
-    items->beginLoop(); // until endLoop(), removed items stay in the list, so that no index changes
+    items->beginAdvance(); // until endAdvance(), removed items stay in the list, so that no index changes
     for (std::size_t i = 0; i < items->list.size(); ++i) {
         if (items->list[i].wasAddedInThisStep()) continue; // new items advance for the first time in the next step
         items->advanceItem(i, time);                       // does nothing if the item was removed
         items->removeIfEnded(i);
     }
-    items->endLoop();
+    items->endAdvance();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

@@ -85,7 +85,7 @@ public:
 
 private:
     friend class Clock;
-    struct PropertyAccess { // functions that read and write one kind of property, such as x
+    struct PropertyAccessors { // functions that read and write one kind of property, such as x
         double (*get)(const void* object);
         void (*set)(void* object, double value);
     };
@@ -94,22 +94,22 @@ private:
         Setter set;
     };
     struct Property {
-        const PropertyAccess* access;
-        void* object; // the argument for the functions of `access`
+        const PropertyAccessors* accessors;
+        void* object; // the argument for the functions of `accessors`
         const void* key;
         double startValue, endValue;                            // `startValue` is NaN until the tween first changes the property
         std::unique_ptr<GetterAndSetter> customGetterAndSetter; // the functions that were passed to `to()`; null: none
 
-        void change(double ratio); // 0: to its start value, 1: to its end value
+        void interpolate(double ratio); // 0: to its start value, 1: to its end value
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
         OwnerRef ownerOfOnComplete;
         std::shared_ptr<Tween> nextTween;
     };
-    struct DisplayObjectAccess;
+    struct DisplayObjectAccessors;
 
-    Tween& addProperty(const PropertyAccess& access, double end);
+    Tween& addProperty(const PropertyAccessors& access, double end);
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless

@@ -32,9 +32,9 @@ TweenRun currentRun(Ticks totalElapsed, Ticks runLength) {
 } // namespace
 
 // The functions that read and write a property of a display object, such as x() and setX().
-struct Tween::DisplayObjectAccess {
+struct Tween::DisplayObjectAccessors {
     template <auto Get, auto Set>
-    static constexpr PropertyAccess access{
+    static constexpr PropertyAccessors access{
         [](const void* object) { return (static_cast<const DisplayObject*>(object)->*Get)(); },
         [](void* object, double value) { (static_cast<DisplayObject*>(object)->*Set)(value); }};
 };
@@ -46,8 +46,9 @@ Tween::Tween(Owner* target, double seconds, Ease ease)
 Tween::~Tween() = default;
 
 Tween& Tween::to(Getter get, Setter set, double end, const void* key) {
-    static constexpr PropertyAccess access{[](const void* custom) { return static_cast<const GetterAndSetter*>(custom)->get(); },
-                                           [](void* custom, double value) { static_cast<GetterAndSetter*>(custom)->set(value); }};
+    static constexpr PropertyAccessors access{
+        [](const void* custom) { return static_cast<const GetterAndSetter*>(custom)->get(); },
+        [](void* custom, double value) { static_cast<GetterAndSetter*>(custom)->set(value); }};
     auto custom = std::make_unique<GetterAndSetter>(GetterAndSetter{std::move(get), std::move(set)});
     GetterAndSetter* const object = custom.get();
     properties_.push_back({&access, object, key, unknownStartValue, end, std::move(custom)});
@@ -55,13 +56,13 @@ Tween& Tween::to(Getter get, Setter set, double end, const void* key) {
 }
 
 Tween& Tween::to(double& field, double end) {
-    static constexpr PropertyAccess access{[](const void* number) { return *static_cast<const double*>(number); },
-                                           [](void* number, double value) { *static_cast<double*>(number) = value; }};
+    static constexpr PropertyAccessors access{[](const void* number) { return *static_cast<const double*>(number); },
+                                              [](void* number, double value) { *static_cast<double*>(number) = value; }};
     properties_.push_back({&access, &field, &field, unknownStartValue, end, nullptr});
     return *this;
 }
 
-Tween& Tween::addProperty(const PropertyAccess& access, double end) {
+Tween& Tween::addProperty(const PropertyAccessors& access, double end) {
     assert(displayObject_ && "only display objects have this property");
     if (displayObject_)
         properties_.push_back({&access, displayObject_, nullptr, unknownStartValue, end, nullptr});
@@ -71,28 +72,28 @@ Tween& Tween::addProperty(const PropertyAccess& access, double end) {
 }
 
 Tween& Tween::moveXTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::x, &DisplayObject::setX>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::x, &DisplayObject::setX>, end);
 }
 Tween& Tween::moveYTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::y, &DisplayObject::setY>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::y, &DisplayObject::setY>, end);
 }
 Tween& Tween::scaleXTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::scaleX, &DisplayObject::setScaleX>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::scaleX, &DisplayObject::setScaleX>, end);
 }
 Tween& Tween::scaleYTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::scaleY, &DisplayObject::setScaleY>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::scaleY, &DisplayObject::setScaleY>, end);
 }
 Tween& Tween::rotateTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::rotation, &DisplayObject::setRotation>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::rotation, &DisplayObject::setRotation>, end);
 }
 Tween& Tween::alphaTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::alpha, &DisplayObject::setAlpha>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::alpha, &DisplayObject::setAlpha>, end);
 }
 Tween& Tween::widthTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::width, &DisplayObject::setWidth>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::width, &DisplayObject::setWidth>, end);
 }
 Tween& Tween::heightTo(double end) {
-    return addProperty(DisplayObjectAccess::access<&DisplayObject::height, &DisplayObject::setHeight>, end);
+    return addProperty(DisplayObjectAccessors::access<&DisplayObject::height, &DisplayObject::setHeight>, end);
 }
 
 Tween& Tween::delay(double seconds) {
@@ -244,17 +245,17 @@ bool Tween::runsBackwards() const {
 }
 
 // Gives the property a value between its start value, if `ratio` is 0, and its end value, if `ratio` is 1.
-void Tween::Property::change(double ratio) {
+void Tween::Property::interpolate(double ratio) {
     const bool isFirstChange = std::isnan(startValue);
-    if (isFirstChange) startValue = access->get(object);
-    access->set(object, ratio == 1 ? endValue : startValue + (endValue - startValue) * ratio);
+    if (isFirstChange) startValue = accessors->get(object);
+    accessors->set(object, ratio == 1 ? endValue : startValue + (endValue - startValue) * ratio);
 }
 
 void Tween::updateProperties() {
     const double ratio = easedProgress(ease_, runsBackwards() ? 1 - progress() : progress());
     // Changing a property calls its setter. The setter may add properties, remove the tween from its clock or dispose of the
     // target.
-    for (std::size_t i = 0; i < properties_.size() && !wasStopped(); ++i) properties_[i].change(ratio);
+    for (std::size_t i = 0; i < properties_.size() && !wasStopped(); ++i) properties_[i].interpolate(ratio);
 }
 
 } // namespace rt

@@ -180,7 +180,7 @@ bool App::start(const Options& options) {
 
     // Keep the command-line arguments. The game gets them with the event LAUNCHED, as soon as it listens for this event.
     pendingLaunchArguments_ = {listOf(options.arguments)};
-    started_ = active_ = true;
+    started_ = inForeground_ = true;
     return true;
 }
 
@@ -227,7 +227,7 @@ bool App::claimStorageFolder() {
     for (;;) {
         // First try to send the arguments to a running game. lockStorage() alone is not enough, because it cannot always detect a
         // game that runs in a sandbox.
-        hasSentArgumentsToRunningGame_ = RunningGameSocket::sendArguments(storage().root(), options_.arguments);
+        hasSentArgumentsToRunningGame_ = RunningGameSocket::sendArguments(storage().rootFolder(), options_.arguments);
         if (hasSentArgumentsToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
@@ -238,14 +238,14 @@ bool App::claimStorageFolder() {
 
         // Another process uses the folder, but does not answer. Wait a moment, but not for ever.
         if (RealClock::now() >= deadline) {
-            log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
+            log::error("The game is already running with the player's folder {}, but does not respond", storage().rootFolder());
             return false;
         }
         std::this_thread::sleep_for(stepDuration);
     }
 
     // From now on, receive the arguments of processes that start later.
-    runningGameSocket_ = std::make_unique<RunningGameSocket>(storage().root());
+    runningGameSocket_ = std::make_unique<RunningGameSocket>(storage().rootFolder());
     return true;
 }
 
@@ -269,7 +269,7 @@ void App::bringToFront() {
 void App::sendPendingEvents() {
     if (!pendingLaunchArguments_.empty() && hasListener(LAUNCHED))
         for (Value& arguments : std::exchange(pendingLaunchArguments_, {})) dispatch(LAUNCHED, std::move(arguments));
-    if (active_ && !activationSent_ && hasListener(ACTIVATE)) {
+    if (inForeground_ && !activationSent_ && hasListener(ACTIVATE)) {
         activationSent_ = true;
         dispatch(ACTIVATE);
     }
@@ -440,15 +440,15 @@ void App::keepScreenOn(bool on) {
 }
 
 void App::goToBackground() {
-    if (!active_) return;
+    if (!inForeground_) return;
     stage().cancelTouches();
-    active_ = false;
+    inForeground_ = false;
     dispatch(DEACTIVATE);
 }
 
 void App::returnToForeground() {
-    if (active_ || !started_) return;
-    active_ = activationSent_ = true;
+    if (inForeground_ || !started_) return;
+    inForeground_ = activationSent_ = true;
     dispatch(ACTIVATE);
 }
 
@@ -458,7 +458,7 @@ void App::setFocus(bool on) {
 }
 
 void App::pressKey(const std::string& name) {
-    if (active_) dispatch(KeyEvent(name));
+    if (inForeground_) dispatch(KeyEvent(name));
 }
 
 void App::handleLaunch(const std::vector<std::string>& arguments) {
@@ -501,7 +501,7 @@ void shutDown() {
     releasePendingObjects();       // frees the memory of these objects
 
     // End the services.
-    closeStores(); // the database with the player's data
+    closeDataStores(); // the database with the player's data
     stopRenderer();
     ending.window_.reset(); // after the renderer, which draws into the window
     ending.runningGameSocket_.reset();
@@ -514,7 +514,8 @@ void shutDown() {
 void App::reset() {
     options_ = {};
     pendingLaunchArguments_.clear();
-    started_ = active_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = hasSentArgumentsToRunningGame_ = false;
+    started_ = inForeground_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = hasSentArgumentsToRunningGame_ =
+        false;
     engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;
 }

@@ -51,7 +51,7 @@ public:
     bool isExiting() const { return exiting_; }
     const Options& options() const { return options_; }
 
-    bool isInForeground() const { return active_; } // false: the game is in the background
+    bool isInForeground() const { return inForeground_; } // false: the game is in the background
     // true if the game window has the keyboard focus. The game stays active without the focus, because its window may still be
     // visible.
     bool hasFocus() const { return hasFocus_; }
@@ -88,7 +88,7 @@ private:
     friend void shutDown();
     App();
     ~App() override;
-    bool isAdvancing() const { return engineRuns_ && (active_ || runsInBackground_); }
+    bool isAdvancing() const { return engineRuns_ && (inForeground_ || runsInBackground_); }
     bool claimStorageFolder();
     bool startGraphics();
     void checkForSecondLaunch();
@@ -103,7 +103,7 @@ private:
     std::unique_ptr<Window> window_; // null if the game runs without a window
     Options options_;
     std::vector<Value> pendingLaunchArguments_; // data of the LAUNCHED events that are waiting for a listener
-    bool started_ = false, active_ = false, activationSent_ = false, runsInBackground_ = false, engineRuns_ = true;
+    bool started_ = false, inForeground_ = false, activationSent_ = false, runsInBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
     bool exiting_ = false, hasExited_ = false, hasSentArgumentsToRunningGame_ = false;
     int exitCode_ = 0;

@@ -38,13 +38,16 @@ public:
 
     // These functions return false if they fail. `errno` is the error of the last system call that has failed.
     bool listen(int socket) const { // creates the file
-        return canUse(socket) && ::bind(socket, address(), sizeof address_) == 0 && ::listen(socket, SOMAXCONN) == 0;
+        return areFolderAndSocketOpen(socket) && ::bind(socket, address(), sizeof address_) == 0 &&
+               ::listen(socket, SOMAXCONN) == 0;
     }
-    bool connect(int socket) const { return canUse(socket) && ::connect(socket, address(), sizeof address_) == 0; }
+    bool connect(int socket) const {
+        return areFolderAndSocketOpen(socket) && ::connect(socket, address(), sizeof address_) == 0;
+    }
 
 private:
     // Returns false if the folder could not be opened or the socket could not be created.
-    bool canUse(int socket) const { return folderDescriptor_ >= 0 && socket >= 0; }
+    bool areFolderAndSocketOpen(int socket) const { return folderDescriptor_ >= 0 && socket >= 0; }
     const sockaddr* address() const { return reinterpret_cast<const sockaddr*>(&address_); }
 
     int folderDescriptor_;

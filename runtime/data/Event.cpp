@@ -53,7 +53,7 @@ struct Dispatcher::Listeners final : ListenerListBase {
     }
 
     template <class Match>
-    void remove(Match match) {
+    void removeIf(Match match) {
         for (const auto& listener : list)
             if (!listener->removed && match(*listener)) markAsRemoved(*listener);
         eraseDeadListeners();
@@ -102,7 +102,7 @@ Dispatcher::Id nextId() {
 Dispatcher::~Dispatcher() {
     // A running dispatch keeps the list alive, but must not call any further listeners.
     const std::shared_ptr<Listeners> listeners = std::exchange(listeners_, nullptr);
-    if (listeners) listeners->remove([](const auto&) { return true; });
+    if (listeners) listeners->removeIf([](const auto&) { return true; });
 }
 
 // Adds a listener: from now on, `handler` is called for every event of this type that this object sends. The listener belongs to
@@ -132,25 +132,25 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Method
 
 void Dispatcher::unsubscribe(std::string_view type, Owner* owner, MethodKey key) {
     if (!listeners_ || !owner) return;
-    listeners_->remove(
+    listeners_->removeIf(
         [&, ref = owner->weakRef()](const auto& l) { return l.methodKey == key && l.owner == ref && l.type == type; });
 }
 
 void Dispatcher::off(std::string_view type, Owner* owner) {
     if (!listeners_ || !owner) return;
-    listeners_->remove([&, ref = owner->weakRef()](const auto& l) { return l.owner == ref && l.type == type; });
+    listeners_->removeIf([&, ref = owner->weakRef()](const auto& l) { return l.owner == ref && l.type == type; });
 }
 
 void Dispatcher::off(std::string_view type) {
-    if (listeners_) listeners_->remove([&](const auto& l) { return l.type == type; });
+    if (listeners_) listeners_->removeIf([&](const auto& l) { return l.type == type; });
 }
 
 void Dispatcher::off(Id id) {
-    if (listeners_) listeners_->remove([&](const auto& l) { return l.id == id; });
+    if (listeners_) listeners_->removeIf([&](const auto& l) { return l.id == id; });
 }
 
 void Dispatcher::removeAllListeners() {
-    if (listeners_) listeners_->remove([](const auto&) { return true; });
+    if (listeners_) listeners_->removeIf([](const auto&) { return true; });
 }
 
 bool Dispatcher::hasListener(std::string_view type) const {

@@ -10,10 +10,10 @@ namespace rt::json {
 
 namespace {
 
-using JsonLibrary = nlohmann::ordered_json;
+using NlohmannJson = nlohmann::ordered_json;
 
 // Builds a Value while the library parses the text. This avoids the library's own tree of objects.
-class ValueBuilder : public nlohmann::json_sax<JsonLibrary> {
+class ValueBuilder : public nlohmann::json_sax<NlohmannJson> {
 public:
     bool null() override { return add(nullptr); }
     bool boolean(bool value) override { return add(value); }
@@ -128,9 +128,9 @@ bool needsNoEscaping(std::string_view text) {
     return true;
 }
 
-class Writer {
+class JsonWriter {
 public:
-    explicit Writer(Style style) : style_(style) {}
+    explicit JsonWriter(Style style) : style_(style) {}
 
     void write(const Value& value, int depth = 0) {
         switch (value.type()) {
@@ -153,7 +153,7 @@ private:
         if (needsNoEscaping(text))
             out.append("\"").append(text).append("\"");
         else
-            out += JsonLibrary(text).dump(-1, ' ', style_.asciiOnly, JsonLibrary::error_handler_t::replace);
+            out += NlohmannJson(text).dump(-1, ' ', style_.asciiOnly, NlohmannJson::error_handler_t::replace);
     }
     void writeList(const Value& list, int depth) {
         out += '[';
@@ -194,7 +194,7 @@ private:
 
 std::optional<Value> parse(std::string_view text, std::string* error) {
     ValueBuilder builder;
-    if (JsonLibrary::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
+    if (NlohmannJson::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
     const std::string repaired = withValidCharacters(text);
     if (repaired != text) return parse(repaired, error);
     if (error) *error = builder.error;
@@ -202,7 +202,7 @@ std::optional<Value> parse(std::string_view text, std::string* error) {
 }
 
 std::string write(const Value& value, Style style) {
-    Writer writer(style);
+    JsonWriter writer(style);
     writer.write(value);
     return std::move(writer.out);
 }

@@ -30,7 +30,7 @@ constexpr MultiByteFormat multiByteFormats[] = {
 
 // Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
 // four bytes. If one of these bytes is invalid or missing, returns U+FFFD.
-char32_t nextCharacter(std::string_view text, std::size_t& position) {
+char32_t readCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const auto isBetween = [](unsigned byte, unsigned min, unsigned max) { return byte >= min && byte <= max; };
 
@@ -58,7 +58,7 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
 
 // Moves `position` forward by `count` characters, at most to the end of the text.
 void skipCharacters(std::string_view text, std::size_t& position, std::size_t count) {
-    for (std::size_t i = 0; i < count && position < text.size(); ++i) nextCharacter(text, position);
+    for (std::size_t i = 0; i < count && position < text.size(); ++i) readCharacter(text, position);
 }
 
 // Appends a character to a UTF-8 text, as one to four bytes. Appends U+FFFD if the character is invalid.
@@ -83,7 +83,7 @@ std::string mapCharacters(std::string_view text, gunichar (*change)(gunichar)) {
     std::string result;
     result.reserve(text.size());
     std::size_t position = 0;
-    while (position < text.size()) appendCharacter(result, change(nextCharacter(text, position)));
+    while (position < text.size()) appendCharacter(result, change(readCharacter(text, position)));
     return result;
 }
 
@@ -93,7 +93,7 @@ std::vector<char32_t> decode(std::string_view text) {
     std::vector<char32_t> characters;
     characters.reserve(text.size());
     std::size_t position = 0;
-    while (position < text.size()) characters.push_back(nextCharacter(text, position));
+    while (position < text.size()) characters.push_back(readCharacter(text, position));
     return characters;
 }
 
@@ -112,7 +112,7 @@ std::string encode(char32_t character) {
 
 std::size_t length(std::string_view text) {
     std::size_t count = 0;
-    for (std::size_t position = 0; position < text.size(); ++count) nextCharacter(text, position);
+    for (std::size_t position = 0; position < text.size(); ++count) readCharacter(text, position);
     return count;
 }
 
@@ -131,7 +131,7 @@ std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_
 std::u16string toUtf16(std::string_view text) {
     std::u16string result;
     for (std::size_t position = 0; position < text.size();) {
-        const char32_t character = nextCharacter(text, position);
+        const char32_t character = readCharacter(text, position);
         if (character <= 0xFFFF) {
             result += char16_t(character);
         } else {

@@ -59,7 +59,7 @@ bool isAllowed(const std::string& url) {
 }
 
 // Shows pages in the player's browser, where the game has no control over them.
-class BrowserWebView : public devices::WebView {
+class ExternalBrowserView : public devices::WebView {
 public:
     bool supported() const override { return true; }
     bool isEmbedded() const override { return false; }
@@ -85,7 +85,7 @@ public:
         if (canGoBack()) history_.pop_back(); // only changes the history: the game cannot make the browser go back
     }
     bool canGoBack() const override { return history_.size() > 1; }
-    std::string location() const override { return history_.empty() ? std::string() : history_.back(); }
+    std::string currentUrl() const override { return history_.empty() ? std::string() : history_.back(); }
 
 private:
     std::vector<std::string> history_;
@@ -115,7 +115,7 @@ bool openMailProgram(const std::string& to, const std::string& subject, const st
 
 std::shared_ptr<devices::WebView> webView() {
     if (auto embedded = embeddedWebView()) return embedded;
-    return std::make_shared<BrowserWebView>();
+    return std::make_shared<ExternalBrowserView>();
 }
 
 } // namespace rt::desktop

@@ -12,13 +12,13 @@ struct Unref {
     void operator()(GError* error) const { g_error_free(error); }
 };
 template <class T>
-using Handle = std::unique_ptr<T, Unref>;
+using GlibPointer = std::unique_ptr<T, Unref>;
 
 struct DBusService {
     const char* name;
 
     // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second.
-    Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
+    GlibPointer<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
     bool responds(const char* path) const; // the desktop starts the service if necessary
 };
 

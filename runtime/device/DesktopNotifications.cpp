@@ -90,7 +90,7 @@ private:
         constexpr const char *programName = "", *icon = "";
         constexpr guint32 replacedNotification = 0; // none
         constexpr int defaultTimeout = -1;
-        const Handle<GVariant> answer =
+        const GlibPointer<GVariant> answer =
             service.call(servicePath, serviceName, "Notify",
                          g_variant_new("(susssasa{sv}i)", programName, replacedNotification, icon, notification.title.c_str(),
                                        notification.message.c_str(), &actions, &hints, defaultTimeout));
@@ -100,13 +100,13 @@ private:
         shownNotifications_[number] = Value::record({{"id", id}, {"message", notification.message}});
     }
 
-    // Lets the desktop call onAction() when the player clicks on a notification. GLib receives such calls only while its event
-    // loop runs, so a timer runs the event loop regularly.
+    // Lets the desktop call onNotificationClick() when the player clicks on a notification. GLib receives such calls only while
+    // its event loop runs, so a timer runs the event loop regularly.
     void listenForClicks() {
         if (clickSubscription_ == 0)
             clickSubscription_ =
                 g_dbus_connection_signal_subscribe(sessionBus(), serviceName, serviceName, "ActionInvoked", servicePath, nullptr,
-                                                   G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
+                                                   G_DBUS_SIGNAL_FLAGS_NONE, onNotificationClick, this, nullptr);
         if (eventLoopTimer_ == 0)
             eventLoopTimer_ = timers().everyMilliseconds(250, this, [] {
                 while (g_main_context_iteration(nullptr, FALSE)) {
@@ -114,7 +114,8 @@ private:
             });
     }
 
-    static void onAction(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* arguments, void* self) {
+    static void onNotificationClick(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* arguments,
+                                    void* self) {
         guint32 number = 0;
         const char* action = nullptr;
         g_variant_get(arguments, "(u&s)", &number, &action);

@@ -30,7 +30,7 @@ public:
     virtual Orientation screenOrientation() const = 0;
     virtual void rotateScreen(Orientation orientation) = 0;
     // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
-    virtual void onBeforeRotation(Owner* owner, std::function<bool()> notice) = 0;
+    virtual void callBeforeRotation(Owner* owner, std::function<bool()> notice) = 0;
     virtual std::string language() const = 0;        // two-letter code, such as "en" or "ru"
     virtual std::string operatingSystem() const = 0; // name and version of the operating system
     virtual std::string model() const = 0;
@@ -78,7 +78,7 @@ public:
     virtual void stop() = 0;
     virtual void goBack() = 0;
     virtual bool canGoBack() const = 0;
-    virtual std::string location() const = 0;
+    virtual std::string currentUrl() const = 0;
 };
 
 class Notifications : public Dispatcher {
@@ -99,7 +99,7 @@ public:
 class PushNotifications : public Dispatcher {
 public:
     // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
-    static constexpr const char* TOKEN = "token";
+    static constexpr const char* TOKEN_RECEIVED = "token";
     // Sent after `requestToken` if there is no token, for example because the player does not allow notifications.
     static constexpr const char* REFUSED = "refused";
     static constexpr const char* OPENED = "opened"; // the player has clicked on a notification; data: record with its `id`

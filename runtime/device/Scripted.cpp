@@ -4,7 +4,7 @@
 
 namespace rt::scripted {
 
-void DeviceInfo::onBeforeRotation(Owner* owner, std::function<bool()> notice) {
+void DeviceInfo::callBeforeRotation(Owner* owner, std::function<bool()> notice) {
     rotationListeners_.push_back({weakRefOf(owner), std::move(notice)});
 }
 
@@ -81,7 +81,7 @@ void WebView::hide() {
 void WebView::goBack() {
     if (!canGoBack()) return;
     history.pop_back();
-    dispatch(LOCATION_CHANGE, location());
+    dispatch(LOCATION_CHANGE, currentUrl());
 }
 
 void Notifications::click(int id) {
@@ -97,7 +97,7 @@ void PushNotifications::requestToken(const std::string& sender) {
     if (!isSupported)
         dispatch(REFUSED);
     else if (!token.empty())
-        timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN, token); });
+        timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN_RECEIVED, token); });
 }
 
 Value NativeModule::call(const std::string& function, const Value& arguments) {

@@ -11,22 +11,22 @@ struct DeviceInfo : devices::DeviceInfo {
     devices::Screen screenSize{1080, 1920, 420};
     bool accelerometer = false;
     devices::Orientation orientationOfDevice = devices::Orientation::Upright, orientationOfScreen = devices::Orientation::Upright;
-    std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test",
+    std::string languageCode = "en", operatingSystemName = "Linux 6.1", modelName = "Test",
                 id = "0123456789abcdef0123456789abcdef01234567", serialNumber;
-    Value networkLinks = Value::list();
+    Value networkInterfaceList = Value::list();
 
     devices::Screen screen() const override { return screenSize; }
     bool hasAccelerometer() const override { return accelerometer; }
     devices::Orientation deviceOrientation() const override { return orientationOfDevice; }
     devices::Orientation screenOrientation() const override { return orientationOfScreen; }
     void rotateScreen(devices::Orientation orientation) override { orientationOfScreen = orientation; }
-    void onBeforeRotation(Owner* owner, std::function<bool()> notice) override;
+    void callBeforeRotation(Owner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
-    std::string operatingSystem() const override { return systemName; }
+    std::string operatingSystem() const override { return operatingSystemName; }
     std::string model() const override { return modelName; }
     std::string deviceId() const override { return id; }
     std::string hardwareId() const override { return serialNumber; }
-    Value networkInterfaces() const override { return networkLinks; }
+    Value networkInterfaces() const override { return networkInterfaceList; }
 
     // Simulates that the player turns the device. Returns true if the game keeps the screen from rotating.
     bool rotateDevice(devices::Orientation orientation);
@@ -82,7 +82,7 @@ struct WebView : devices::WebView {
     void stop() override {}
     void goBack() override;
     bool canGoBack() const override { return history.size() > 1; }
-    std::string location() const override { return history.empty() ? std::string() : history.back(); }
+    std::string currentUrl() const override { return history.empty() ? std::string() : history.back(); }
 
     void openPage(const std::string& url); // simulates a click on a link, or a redirect
 };
@@ -107,7 +107,7 @@ struct Notifications : devices::Notifications {
 // As on a desktop, push notifications are not supported, unless a test sets `isSupported` to true.
 struct PushNotifications : devices::PushNotifications {
     bool isSupported = false;
-    std::string token;                      // the data of the TOKEN event after requestToken(); empty: the event is not sent
+    std::string token; // the data of the TOKEN_RECEIVED event after requestToken(); empty: the event is not sent
     std::vector<std::string> tokenRequests; // the argument `sender` of each call of requestToken()
 
     bool supported() const override { return isSupported; }

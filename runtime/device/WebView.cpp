@@ -21,7 +21,7 @@ extern char** environ;
 namespace rt::desktop {
 namespace {
 
-constexpr int webProgramChannel = 3;  // hollyfen-web uses this file descriptor to communicate with the game
+constexpr int channelDescriptor = 3;  // hollyfen-web uses this file descriptor to communicate with the game
 constexpr double listenInterval = 15; // milliseconds between two checks for messages from hollyfen-web
 
 std::string programPath() {
@@ -39,7 +39,7 @@ public:
         const auto [gameSocket, programSocket] = sockets;
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, programSocket, webProgramChannel);
+        posix_spawn_file_actions_adddup2(&files, programSocket, channelDescriptor);
         for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
             posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
@@ -64,7 +64,7 @@ public:
 
     void sendLine(std::string line) {
         std::erase_if(line, [](char c) { return c == '\n' || c == '\r'; });
-        unsent_ += line + '\n';
+        unsentData_ += line + '\n';
         flush();
     }
 
@@ -72,28 +72,28 @@ public:
     std::optional<std::string> receiveLine() {
         flush();
         receiveData();
-        const std::size_t lineEnd = received_.find('\n');
-        if (lineEnd == received_.npos) return {};
-        const std::string line = received_.substr(0, lineEnd);
-        received_.erase(0, lineEnd + 1);
+        const std::size_t lineEnd = receivedData_.find('\n');
+        if (lineEnd == receivedData_.npos) return {};
+        const std::string line = receivedData_.substr(0, lineEnd);
+        receivedData_.erase(0, lineEnd + 1);
         return line;
     }
     bool ended() const { return ended_; }
 
 private:
-    // Sends as much of `unsent_` as possible without waiting.
+    // Sends as much of `unsentData_` as possible without waiting.
     void flush() {
-        if (unsent_.empty()) return;
-        const ssize_t sentBytes = send(channel_, unsent_.data(), unsent_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
-        if (sentBytes > 0) unsent_.erase(0, std::size_t(sentBytes));
+        if (unsentData_.empty()) return;
+        const ssize_t sentBytes = send(channel_, unsentData_.data(), unsentData_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+        if (sentBytes > 0) unsentData_.erase(0, std::size_t(sentBytes));
     }
-    // Appends all data that has arrived to `received_`.
+    // Appends all data that has arrived to `receivedData_`.
     void receiveData() {
         char buffer[4096];
         ssize_t receivedBytes = 0;
         do {
             receivedBytes = recv(channel_, buffer, sizeof buffer, MSG_DONTWAIT);
-            if (receivedBytes > 0) received_.append(buffer, std::size_t(receivedBytes));
+            if (receivedBytes > 0) receivedData_.append(buffer, std::size_t(receivedBytes));
         } while (receivedBytes > 0);
         const bool mustWait = receivedBytes < 0 && (errno == EAGAIN || errno == EINTR); // more data may arrive later
         ended_ = !mustWait;
@@ -101,7 +101,7 @@ private:
 
     pid_t processId_ = 0;
     int channel_ = -1;
-    std::string unsent_, received_;
+    std::string unsentData_, receivedData_;
     bool ended_ = false;
 };
 
@@ -109,36 +109,37 @@ class EmbeddedWebView : public devices::WebView {
 public:
     bool supported() const override { return true; }
     void show(int x, int y, int width, int height) override {
-        if (!program_) {
-            program_ = std::make_unique<WebViewProgram>();
-            timers().everyMilliseconds(listenInterval, program_.get(), [this] { handleReceivedLines(); });
+        if (!webProgram_) {
+            webProgram_ = std::make_unique<WebViewProgram>();
+            timers().everyMilliseconds(listenInterval, webProgram_.get(), [this] { handleReceivedLines(); });
         }
         sendLine(fmt::format("place {} {} {} {} {}", x11WindowId(), x, y, width, height));
     }
     void hide() override {
-        program_.reset();
-        location_.clear();
+        webProgram_.reset();
+        currentUrl_.clear();
         canGoBack_ = false;
     }
     void load(const std::string& url) override { sendLine("load " + url); }
     void stop() override { sendLine("stop"); }
     void goBack() override { sendLine("back"); }
     bool canGoBack() const override { return canGoBack_; }
-    std::string location() const override { return location_; }
+    std::string currentUrl() const override { return currentUrl_; }
 
 private:
     void sendLine(const std::string& line) {
-        if (program_) program_->sendLine(line);
+        if (webProgram_) webProgram_->sendLine(line);
     }
 
     void handleReceivedLines() {
-        const OwnerRef isShowing = program_->weakRef(); // becomes false if a listener calls hide(), which destroys `program_`
+        const OwnerRef isShowing =
+            webProgram_->weakRef(); // becomes false if a listener calls hide(), which destroys `webProgram_`
         while (isShowing) {
-            const std::optional<std::string> line = program_->receiveLine();
+            const std::optional<std::string> line = webProgram_->receiveLine();
             if (!line) break;
             handleLine(*line);
         }
-        if (!isShowing || !program_->ended()) return;
+        if (!isShowing || !webProgram_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
         app().pressKey("back"); // simulates the back key, which closes the dialog around the page
@@ -152,15 +153,15 @@ private:
         stream >> message >> number >> std::ws;
         std::getline(stream, text);
         if (message == "ask") { // may the page with the URL `text` be loaded?
-            const OwnerRef isShowing = program_->weakRef();
+            const OwnerRef isShowing = webProgram_->weakRef();
             Event locationChanging(LOCATION_CHANGING, text);
             dispatch(locationChanging);
             if (isShowing) sendLine(fmt::format("{} {}", locationChanging.wasStoppedByListener() ? "refuse" : "allow", number));
         }
         if (message == "at") { // the page with the URL `text` is shown now
             canGoBack_ = number != 0;
-            location_ = text;
-            dispatch(LOCATION_CHANGE, location_);
+            currentUrl_ = text;
+            dispatch(LOCATION_CHANGE, currentUrl_);
         }
         if (message == "done") dispatch(COMPLETE);
         if (message == "error") dispatch(ERROR, text);
@@ -168,8 +169,8 @@ private:
         if (message == "leave") app().pressKey("back"); // the player wants to close the page
     }
 
-    std::unique_ptr<WebViewProgram> program_;
-    std::string location_;
+    std::unique_ptr<WebViewProgram> webProgram_;
+    std::string currentUrl_;
     bool canGoBack_ = false;
 };
 

@@ -17,7 +17,7 @@ class BitmapFont {
 public:
     struct Glyph {
         TexturePtr texture; // null if the character is blank, such as a space
-        double x = 0, y = 0, advance = 0;
+        double offsetX = 0, offsetY = 0, advance = 0;
     };
     double size = 0, lineHeight = 0;
     std::unordered_map<char32_t, Glyph> glyphs;
@@ -58,7 +58,8 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
     const auto length = [&](const char* name) { return letter.number(name) / texture->scale(); };
 
     // Read where the letter's picture is drawn in a text, and how far away the next letter begins.
-    BitmapFont::Glyph glyph{.texture = {}, .x = length("xoffset"), .y = length("yoffset"), .advance = length("xadvance")};
+    BitmapFont::Glyph glyph{
+        .texture = {}, .offsetX = length("xoffset"), .offsetY = length("yoffset"), .advance = length("xadvance")};
 
     // Cut the letter's picture out of the texture. A space has no picture.
     const Rect placeInPicture{length("x"), length("y"), length("width"), length("height")};
@@ -141,7 +142,7 @@ struct BitmapText::Lines {
     // Arranges the text in rows that are at most `maxWidth` wide after scaling. Sets the size of `bounds`.
     void arrange(const std::vector<char32_t>& text, double newScale, double maxWidth) {
         scale = newScale;
-        fillRows(text, maxWidth / scale);
+        breakIntoRows(text, maxWidth / scale);
         bounds.width = 0;
         for (const Row& row : rows) bounds.width = std::max(bounds.width, row.width * scale);
         bounds.height = double(rows.size()) * font->lineHeight * scale;
@@ -159,7 +160,7 @@ struct BitmapText::Lines {
 
     // Places all letters in rows. If a row gets wider than `maxWidth`, moves its last word to a new row. `maxWidth` is not
     // scaled, like the width of a row.
-    void fillRows(const std::vector<char32_t>& text, double maxWidth) {
+    void breakIntoRows(const std::vector<char32_t>& text, double maxWidth) {
         letters.clear();
         rows = {{.firstLetter = 0, .width = 0}};
         double x = 0; // where the next letter begins
@@ -259,7 +260,7 @@ BitmapText::Lines BitmapText::layOutLines() const {
     // may have any width.
     const std::vector<char32_t> text = utf8::decode(text_);
     const double fullScale = size_ > 0 && currentFont_->size > 0 ? size_ / currentFont_->size : 1;
-    const double maxWidth = fit_ == TextFit::GrowBoth ? HUGE_VAL : width_;
+    const double maxWidth = fit_ == TextFit::GrowWidthAndHeight ? HUGE_VAL : width_;
     lines.arrange(text, fullScale, maxWidth);
 
     // Make the letters smaller, by 5 % each time, until the text fits into the box. Stop at about a fifth of the requested size.
@@ -270,8 +271,8 @@ BitmapText::Lines BitmapText::layOutLines() const {
     }
 
     // Calculate the size of the box. If the box grows, it becomes as large as the text.
-    const bool boxGrows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
-    const double boxWidth = fit_ == TextFit::GrowBoth ? lines.bounds.width : width_;
+    const bool boxGrows = fit_ == TextFit::GrowWidthAndHeight || fit_ == TextFit::GrowHeight;
+    const double boxWidth = fit_ == TextFit::GrowWidthAndHeight ? lines.bounds.width : width_;
     const double boxHeight = boxGrows ? lines.bounds.height : height_;
 
     // Align the whole text in its box. Then align each line within the text.
@@ -289,7 +290,7 @@ Rect BitmapText::localBounds() const {
     case TextFit::None:
     case TextFit::Shrink: return {0, 0, width_, height_}; // the box keeps its size
     case TextFit::GrowHeight: return {0, 0, width_, lines().bounds.height};
-    case TextFit::GrowBoth: return {0, 0, lines().bounds.width, lines().bounds.height};
+    case TextFit::GrowWidthAndHeight: return {0, 0, lines().bounds.width, lines().bounds.height};
     }
     return {};
 }
@@ -302,7 +303,7 @@ void BitmapText::paint(Painter& painter) const {
 
         // Calculate where the letter appears in the text's box. `text.bounds` is the place of the whole text. The other lengths
         // are for the font's own size, so `text.scale` converts them to the size of this text.
-        const Rect area{text.bounds.x + (x + glyph->x) * text.scale, text.bounds.y + (y + glyph->y) * text.scale,
+        const Rect area{text.bounds.x + (x + glyph->offsetX) * text.scale, text.bounds.y + (y + glyph->offsetY) * text.scale,
                         glyph->texture->width() * text.scale, glyph->texture->height() * text.scale};
         painter.drawQuad(*glyph->texture, area, color_);
     }

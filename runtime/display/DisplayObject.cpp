@@ -49,7 +49,7 @@ MatrixParts splitMatrix(const Matrix& m) {
 }
 
 // There are always two ways to split a matrix: with a positive or a negative scaleX. Chooses the sign of `oldScaleX`.
-MatrixParts splitMatrixKeepingSign(const Matrix& m, double oldScaleX) {
+MatrixParts splitMatrixKeepingScaleSign(const Matrix& m, double oldScaleX) {
     if (oldScaleX < 0) {
         MatrixParts parts = splitMatrix({-m.a, -m.b, m.c, m.d}); // with the x axis reversed
         parts.scaleX = -parts.scaleX;                            // reverses the x axis again
@@ -141,7 +141,7 @@ Matrix DisplayObject::matrix() const {
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays the same.
 // The skew is the angle by which the y axis is rotated further than the x axis.
 void DisplayObject::setMatrix(const Matrix& m) {
-    const MatrixParts parts = splitMatrixKeepingSign(m, scaleX_); // of two solutions, the one in which scaleX keeps its sign
+    const MatrixParts parts = splitMatrixKeepingScaleSign(m, scaleX_); // of two solutions, the one in which scaleX keeps its sign
     setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);
@@ -181,9 +181,11 @@ Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     return space.matrixToRoot().inverse() * toAncestor;
 }
 
-Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
-Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().apply(global); }
-Point DisplayObject::convertPoint(Point local, const DisplayObject& space) const { return matrixTo(space).apply(local); }
+Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().transformedPoint(local); }
+Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().transformedPoint(global); }
+Point DisplayObject::convertPoint(Point local, const DisplayObject& space) const {
+    return matrixTo(space).transformedPoint(local);
+}
 
 // Returns the topmost ancestor of this object, or the object itself if it has no parent. For an object that the player can see,
 // this is the stage.

@@ -36,13 +36,14 @@ Rect Matrix::transformedBounds(const Rect& r) const {
     // If the result is upright itself, one corner and the size are enough. This is the usual case, and this way is faster.
     if (isAxisAligned()) {
         // Convert one corner, and the way from there to the opposite corner. The way is negative if it leads to the left or up.
-        const Point corner = apply({r.x, r.y});
+        const Point corner = transformedPoint({r.x, r.y});
         const double wayX = a * r.width + c * r.height, wayY = b * r.width + d * r.height;
         return {wayX < 0 ? corner.x + wayX : corner.x, wayY < 0 ? corner.y + wayY : corner.y, std::abs(wayX), std::abs(wayY)};
     }
 
     // Otherwise, convert all four corners, and find the rectangle around them.
-    const Point p[] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.bottom()}), apply({r.right(), r.bottom()})};
+    const Point p[] = {transformedPoint({r.x, r.y}), transformedPoint({r.right(), r.y}), transformedPoint({r.x, r.bottom()}),
+                       transformedPoint({r.right(), r.bottom()})};
     const auto [x0, x1] = std::minmax({p[0].x, p[1].x, p[2].x, p[3].x});
     const auto [y0, y1] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});
     return {x0, y0, x1 - x0, y1 - y0};
@@ -50,7 +51,7 @@ Rect Matrix::transformedBounds(const Rect& r) const {
 
 Rect Matrix::alignedToPixels(const Rect& r) const {
     if (b != 0 || c != 0 || isSingular()) return r;
-    const Point corner = apply({r.x, r.y});
+    const Point corner = transformedPoint({r.x, r.y});
     return {r.x + (std::round(corner.x) - corner.x) / a, r.y + (std::round(corner.y) - corner.y) / d, r.width, r.height};
 }
 

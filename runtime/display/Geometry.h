@@ -33,7 +33,7 @@ struct Matrix {
     Matrix operator*(const Matrix& inner) const; // applies `inner` first
     // If this matrix has no inverse, because isSingular() is true, returns a matrix that maps every point to (0, 0).
     Matrix inverse() const;
-    Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
+    Point transformedPoint(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect transformedBounds(const Rect& r) const;
     // Moves `r` slightly, so that this matrix maps the top left corner of `r` to whole pixels. If the matrix rotates, returns `r`
     // unchanged.

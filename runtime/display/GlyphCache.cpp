@@ -221,7 +221,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
                                  int subpixelPosition) {
     // Find out how large the mask must be.
     const cairo_glyph_t glyph{letter, 0, 0};
-    const double startX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
+    const double startX = double(subpixelPosition) / GlyphCache::subpixelPositionCount; // in pixels, for example 0.25
     const std::optional<LetterEdges> edges = measureLetter(font, glyph, scale, startX);
     if (!edges) return {}; // the letter is blank, for example a space
     GlyphCache::Mask mask = emptyMaskForLetter(*edges, stroke);

@@ -26,14 +26,14 @@ public:
         int bytesPerRow = 0;                     // length of a row in `coverage`; can be larger than `width`
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
-    static constexpr int subpixelPositions = 4; // number of positions within a pixel at which a letter can start
+    static constexpr int subpixelPositionCount = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
     // "i", the dot is moved up by at most `maxLetterDotShift` times the line's width.
     static constexpr double maxLetterDotShift = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
-    // - subpixelPosition: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
+    // - subpixelPosition: the letter's position within a pixel, from 0 to `subpixelPositionCount` - 1
     const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
                                 int subpixelPosition);
 

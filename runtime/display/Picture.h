@@ -43,7 +43,7 @@ private:
     Color color_;
 };
 
-// Many quads that share a few textures, usually drawn in one draw call. To change the quads, change `items`.
+// Many quads that share a few textures, usually drawn in one draw call. To change the quads, change `quads`.
 class QuadBatch : public DisplayObject {
 public:
     struct Item {
@@ -52,7 +52,7 @@ public:
         Color color = 0xffffff;
         float alpha = 1;
     };
-    std::vector<Item> items;
+    std::vector<Item> quads;
     Rect localBounds() const override;
     void paint(Painter& painter) const override;
 };

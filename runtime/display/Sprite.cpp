@@ -159,7 +159,7 @@ DisplayObject* Sprite::hitTest(Point local) {
         DisplayObject& child = *children_[std::size_t(i)];
         const Matrix matrix = child.matrix();
         if (matrix.isSingular()) continue; // the child has the scale 0, so it is invisible
-        const Point pointInChild = matrix.inverse().apply(local);
+        const Point pointInChild = matrix.inverse().transformedPoint(local);
         if (DisplayObject* hit = child.hitTest(pointInChild)) return hit;
     }
     return nullptr;

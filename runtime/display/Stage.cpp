@@ -69,8 +69,8 @@ void Stage::sendFrameEvents() {
 void Stage::clear() {
     // Forget the touches.
     fingers_.clear();
-    hoveredPath_.clear();
-    fingerPinch_ = {};
+    hoveredObjects_.clear();
+    currentPinch_ = {};
 
     // Remove all objects and listeners.
     disposeChildren();
@@ -84,8 +84,8 @@ void Stage::clear() {
     onCreated(); // adds the empty layers for the next game
 }
 
-Stage::TouchPath Stage::pathFrom(DisplayObject& target) {
-    TouchPath path;
+Stage::TouchedObjects Stage::objectAndAncestors(DisplayObject& target) {
+    TouchedObjects path;
     for (DisplayObject* node = &target; node; node = node->parent()) path.emplace_back(node);
     return path;
 }
@@ -138,7 +138,7 @@ void Stage::beginTouch(int id, Point position) {
     // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this object
     // that the pointer has left it.
     if (id != Touch::mouseId)
-        sendPointerExits(std::exchange(hoveredPath_, {}),
+        sendPointerExits(std::exchange(hoveredObjects_, {}),
                          {.globalPosition = position, .previousGlobalPosition = position, .target = this});
 
     // Remember the touched object and all its ancestors. This object also receives the later events of the touch, even if the
@@ -146,7 +146,7 @@ void Stage::beginTouch(int id, Point position) {
     DisplayObject& target = objectAt(position);
     const Touch touch{
         .id = id, .phase = TouchPhase::Began, .globalPosition = position, .previousGlobalPosition = position, .target = &target};
-    fingers_.push_back({touch, pathFrom(target)});
+    fingers_.push_back({touch, objectAndAncestors(target)});
 
     startPinch(); // if this is the second finger
     sendTouch(touch);
@@ -168,7 +168,7 @@ void Stage::replaceRemovedTarget(int touchId) {
     // that is still on the stage. The objects before it were removed.
     const auto firstOnStage =
         std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
-    const TouchPath removedObjects(finger->path.begin(), firstOnStage);
+    const TouchedObjects removedObjects(finger->path.begin(), firstOnStage);
     finger->path.erase(finger->path.begin(), firstOnStage);
 
     // Continue the touch with the first remaining object. If there is none, continue with the stage itself.
@@ -186,7 +186,7 @@ void Stage::replaceRemovedTarget(int touchId) {
 // Called when the game loses the focus or goes to the background. Ends all touches. None of them counts as a tap.
 void Stage::cancelTouches() {
     // End the pinch first, because this needs both fingers. A pinch ends as soon as one of its fingers is lifted.
-    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended);
+    updatePinch(currentPinch_.firstFingerId, TouchPhase::Ended);
 
     // Tell all touched objects that their touch has ended.
     for (Finger& finger : std::exchange(fingers_, {})) {
@@ -194,16 +194,16 @@ void Stage::cancelTouches() {
         finger.touch.cancelled = true;
         sendTouch(finger.touch);
     }
-    fingerPinch_ = {};
+    currentPinch_ = {};
 }
 
 // Called when the mouse has moved without a pressed button. Tells the objects that the pointer has left, and the object that is
 // now under the pointer.
 void Stage::hover(Point position) {
-    // Find the object under the pointer. `hoveredPath_` is a list of this object and all its ancestors. std::exchange() stores
+    // Find the object under the pointer. `hoveredObjects_` is a list of this object and all its ancestors. std::exchange() stores
     // the new list and returns the old list. Do the same with the position.
     DisplayObject& target = objectAt(position);
-    const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target));
+    const TouchedObjects oldPath = std::exchange(hoveredObjects_, objectAndAncestors(target));
     const Point oldPosition = std::exchange(hoverPosition_, position);
     const bool wasHovering = !oldPath.empty();
 
@@ -230,11 +230,11 @@ void Stage::startPinch() {
 
         // Remember the distance between the fingers, to find out later how much it has changed.
         const double distance = std::max((first.touch.globalPosition - second.touch.globalPosition).length(), 1.0);
-        fingerPinch_ = {.target = node,
-                        .firstFingerId = first.touch.id,
-                        .secondFingerId = second.touch.id,
-                        .startDistance = distance,
-                        .distance = distance};
+        currentPinch_ = {.target = node,
+                         .firstFingerId = first.touch.id,
+                         .secondFingerId = second.touch.id,
+                         .startDistance = distance,
+                         .distance = distance};
         return;
     }
 }
@@ -242,7 +242,7 @@ void Stage::startPinch() {
 // In a pinch, two fingers on the same object move apart or together, for example to zoom the map. Called when a finger has moved
 // or was lifted. If this finger belongs to a pinch, tells the object how the distance between the fingers has changed.
 void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
-    const Pinch pinch = fingerPinch_; // how it was before this change
+    const Pinch pinch = currentPinch_; // how it was before this change
     const bool belongsToPinch = changedFingerId == pinch.firstFingerId || changedFingerId == pinch.secondFingerId;
     if (!pinch.target || !belongsToPinch) return;
 
@@ -261,8 +261,8 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     if (std::abs(distance / pinch.startDistance - 1) > pinchThreshold) first->touch.cancelled = second->touch.cancelled = true;
 
     // Remember the new distance, or forget the pinch.
-    fingerPinch_.distance = distance;
-    if (hasEnded) fingerPinch_ = {};
+    currentPinch_.distance = distance;
+    if (hasEnded) currentPinch_ = {};
 
     // Tell the object the point between the fingers, and the change since the last event. For example, 1.1 means that the
     // distance has grown by 10 %.

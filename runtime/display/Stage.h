@@ -35,10 +35,10 @@ protected:
     void onCreated() override;
 
 private:
-    using TouchPath = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
-    struct Finger {                                     // a finger or the mouse button that is pressed
+    using TouchedObjects = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
+    struct Finger {                                          // a finger or the mouse button that is pressed
         Touch touch;
-        TouchPath path;
+        TouchedObjects path;
     };
     struct Pinch {
         Weak<DisplayObject> target; // null: there is no pinch
@@ -46,7 +46,7 @@ private:
         double startDistance = 0, distance = 0; // distance between the fingers, at the start and now
     };
 
-    TouchPath pathFrom(DisplayObject& target);
+    TouchedObjects objectAndAncestors(DisplayObject& target);
     DisplayObject& objectAt(Point position);
     Finger* findFinger(int id);
     void beginTouch(int id, Point position);
@@ -60,9 +60,9 @@ private:
     Color backgroundColor_ = 0;
     SpritePtr content_, overlay_;
     std::vector<Finger> fingers_;
-    TouchPath hoveredPath_;
+    TouchedObjects hoveredObjects_;
     Point hoverPosition_;
-    Pinch fingerPinch_;
+    Pinch currentPinch_;
 };
 
 Stage& stage();

@@ -171,7 +171,7 @@ Rect Text::localBounds() const {
     case TextFit::None:
     case TextFit::Shrink: return {0, 0, width_, height_}; // the box keeps its size
     case TextFit::GrowHeight: return {0, 0, width_, textBounds().height};
-    case TextFit::GrowBoth: return {0, 0, textBounds().width, textBounds().height};
+    case TextFit::GrowWidthAndHeight: return {0, 0, textBounds().width, textBounds().height};
     }
     return {};
 }

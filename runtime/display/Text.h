@@ -8,8 +8,8 @@
 namespace rt {
 
 enum class Align { Left, Center, Right, Top = Left, Bottom = Right };
-// Shrink reduces the font size until the text fits. GrowBoth and GrowHeight adapt the box to the text.
-enum class TextFit { None, Shrink, GrowBoth, GrowHeight };
+// Shrink reduces the font size until the text fits. GrowWidthAndHeight and GrowHeight adapt the box to the text.
+enum class TextFit { None, Shrink, GrowWidthAndHeight, GrowHeight };
 
 struct TextFormat {
     std::string font; // a name registered with registerFont, or an installed font family
@@ -69,7 +69,8 @@ public:
     Rect textBounds() const; // bounds of the text's lines, relative to the box
     bool fits() const;       // false if letters extend beyond the box
 
-    Rect localBounds() const override; // the text's box; with TextFit::GrowBoth and GrowHeight, the box adapts to the text
+    Rect
+    localBounds() const override; // the text's box; with TextFit::GrowWidthAndHeight and GrowHeight, the box adapts to the text
     void paint(Painter& painter) const override;
 
 private:

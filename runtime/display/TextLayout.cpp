@@ -41,7 +41,7 @@ const Font defaultFont{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 class Fonts {
 public:
     Fonts() : fontsByName_{{"FontLat", defaultFont}, {"FontCyr", defaultFont}, {"_sans", defaultFont}} {
-        const std::string fontFolder = programFiles().root() + "/fonts";
+        const std::string fontFolder = programFiles().rootFolder() + "/fonts";
         FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(fontFolder.c_str()));
         warnIfMissing(defaultFont.family);
         fontMap_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
@@ -283,7 +283,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     pango_layout_set_text(layout, validText.get(), -1);
     lines.isTextBlank = text.find_first_not_of(" \t\r\n") == std::string::npos;
 
-    const bool wraps = format.wrap && fit != TextFit::GrowBoth;
+    const bool wraps = format.wrap && fit != TextFit::GrowWidthAndHeight;
     // With TextFit::Shrink, the font size is reduced before a long word is broken.
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
@@ -297,7 +297,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
         const double maxHeight = height + heightTolerance * lines.nominalFontSize * scale + roundingTolerance;
         return lines.widestLineWidth() * scale <= width + roundingTolerance && heightAt(scale) <= maxHeight;
     };
-    const bool boxGrows = fit == TextFit::GrowBoth || fit == TextFit::GrowHeight;
+    const bool boxGrows = fit == TextFit::GrowWidthAndHeight || fit == TextFit::GrowHeight;
     fits_ = layOutAt(1) || boxGrows;
     if (!fits_ && fit == TextFit::Shrink) {
         // Search the largest scale at which the text fits, by halving the range between `low` and `high`.
@@ -318,7 +318,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     fontSize_ *= lines.shrinkFactor;
 
     const double textWidth = lines.widestLineWidth() * lines.shrinkFactor, textHeight = heightAt(lines.shrinkFactor);
-    const double boxWidth = fit == TextFit::GrowBoth ? textWidth : width, boxHeight = boxGrows ? textHeight : height;
+    const double boxWidth = fit == TextFit::GrowWidthAndHeight ? textWidth : width, boxHeight = boxGrows ? textHeight : height;
     const double top = alignedOffset(format.verticalAlign, boxHeight - textHeight);
     bounds_ = {alignedOffset(format.align, boxWidth - textWidth), top, textWidth, textHeight};
     const double baselineDistance = lineHeight * fontSize_ + format.extraLineSpacing;
@@ -490,7 +490,7 @@ inline std::uint32_t withColorOnTop(std::uint32_t pixel, const PremultipliedColo
 }
 
 // Adds a glow or a shadow to the letters that `picture` already shows. `scale`: pixels per unit of the text's size.
-void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
+void applyGlowOrShadow(Bitmap& picture, const TextEffect& effect, double scale) {
     // A glow is a blurred copy of the letters. `shape` contains its strength at each pixel, from 0 to 255.
     const std::vector<float> shape = blurredShape(picture, effect, scale);
     const auto colors = glowColors(effect); // the glow's colour for each strength from 0 to 255
@@ -544,14 +544,14 @@ bool hasColouredLetters(cairo_scaled_font_t* font) { // true for a font with emo
 
 struct SubpixelPosition {
     int pixel;
-    int subpixel; // from 0 to GlyphCache::subpixelPositions - 1
+    int subpixel; // from 0 to GlyphCache::subpixelPositionCount - 1
 };
 
 // Rounds a position to one of the positions within a pixel for which GlyphCache keeps letters.
 SubpixelPosition roundedToSubpixel(double x) {
-    const double rounded = std::floor(x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
+    const double rounded = std::floor(x * GlyphCache::subpixelPositionCount + 0.5) / GlyphCache::subpixelPositionCount;
     const int pixel = int(std::floor(rounded));
-    return {pixel, int((rounded - pixel) * GlyphCache::subpixelPositions)};
+    return {pixel, int((rounded - pixel) * GlyphCache::subpixelPositionCount)};
 }
 
 } // namespace
@@ -599,7 +599,7 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
             stroke.addOutline(effect.blurX * scale); // for an outline, blurX is its width
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
-            applyGlow(into, effect, scale); // a glow or a shadow
+            applyGlowOrShadow(into, effect, scale); // a glow or a shadow
         }
     }
 }

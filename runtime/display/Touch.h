@@ -37,7 +37,7 @@ public:
     bool began() const { return touch.phase == TouchPhase::Began; }
     bool moved() const { return touch.phase == TouchPhase::Moved; }
     bool ended() const { return touch.phase == TouchPhase::Ended; }
-    bool hovers() const { return touch.phase == TouchPhase::Hover && !pointerExited; }
+    bool pointerHovers() const { return touch.phase == TouchPhase::Hover && !pointerExited; }
 };
 
 // Sent when two fingers on an object move apart or together, or when the mouse wheel is turned while the pointer is over the

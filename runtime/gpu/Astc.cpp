@@ -12,7 +12,7 @@ namespace rt::astc {
 
 namespace {
 
-constexpr int largestSide = 16384;
+constexpr int maxTextureSide = 16384;
 constexpr std::size_t headerSize = 16, blockSize = 16;
 
 struct DecoderDeleter {
@@ -57,7 +57,7 @@ std::optional<Header> readHeader(std::string_view file) {
     const bool isFlat = byteAt(6) == 1 && numberAt(13) == 1; // ASTC also supports three-dimensional pictures
     const auto isBlockSide = [](int size) { return size >= 4 && size <= 12; };
     if (!isFlat || !isBlockSide(header.blockWidth) || !isBlockSide(header.blockHeight)) return {};
-    if (header.width < 1 || header.height < 1 || header.width > largestSide || header.height > largestSide) return {};
+    if (header.width < 1 || header.height < 1 || header.width > maxTextureSide || header.height > maxTextureSide) return {};
 
     // Calculate the number of blocks. It is rounded up: a picture with a width of 100 pixels has 17 columns of blocks with 6
     // pixels.

@@ -172,7 +172,7 @@ struct AverageWindow {
 
 // Memory for the following two functions. Using it again for each row saves time.
 struct BlurBuffers {
-    std::vector<float> values, sums;
+    std::vector<float> values, columnSums;
 };
 
 // Blurs one row of a picture: replaces each of its `count` values by the average of this value and its neighbours on the left and
@@ -215,8 +215,8 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
     const auto rowAt = [&](int y) -> const float* { return row0 + y * rowLength; }; // `y` may be negative
 
     // Calculate the sums for row 0. The rows above it are empty.
-    buffers.sums.assign(std::size_t(rowLength), 0);
-    float* const sums = buffers.sums.data();
+    buffers.columnSums.assign(std::size_t(rowLength), 0);
+    float* const sums = buffers.columnSums.data();
     for (int y = 0; y <= radius; ++y)
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
 
@@ -236,7 +236,7 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
 }
 
 // Returns the radius for which three moving averages look nearly the same as a Gaussian blur.
-double averageRadius(double blur) {
+double averageWindowRadius(double blur) {
     const double sigma = blur * ink::sigmaPerBlurPixel; // the standard deviation of the Gaussian blur
     // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
     return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
@@ -248,7 +248,8 @@ double averageRadius(double blur) {
 // roughly the number of pixels by which a shape grows on each side.
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    const AverageWindow windowX(averageRadius(blurX)), windowY(averageRadius(blurY)); // how many neighbours have an influence
+    const AverageWindow windowX(averageWindowRadius(blurX)),
+        windowY(averageWindowRadius(blurY)); // how many neighbours have an influence
     const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
     BlurBuffers buffers;
 

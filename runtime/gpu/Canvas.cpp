@@ -46,7 +46,7 @@ std::array<Point, 4> cornersOf(const Rect& r) {
 
 std::array<Point, 4> transformedCorners(const Matrix& m, const Rect& r) {
     std::array<Point, 4> corners = cornersOf(r);
-    for (Point& corner : corners) corner = m.apply(corner);
+    for (Point& corner : corners) corner = m.transformedPoint(corner);
     return corners;
 }
 
@@ -86,14 +86,14 @@ TexturePtr reusedOrNewTexture(const TexturePtr& oldTexture, double width, double
     return canReuse ? oldTexture : Texture::renderTarget(width, height, scale);
 }
 
-double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
+double areaScaleOf(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
 
 // How large a texture is drawn, and where.
 struct Placement {
     const Rect& texels;         // the part of the texture that is drawn, in its pixels
     Rect area;                  // the area that this part fills
     const Matrix& areaToTarget; // converts `area` to pixels of the target
-    double coveredPixelCount = area.width * area.height * areaFactor(areaToTarget); // number of target pixels in the area
+    double coveredPixelCount = area.width * area.height * areaScaleOf(areaToTarget); // number of target pixels in the area
 
     std::array<Point, 4> corners() const { return transformedCorners(areaToTarget, area); } // in pixels of the target
 
@@ -114,7 +114,7 @@ struct Placement {
     bool isPixelForPixel() const {
         const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
         const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
-        const Point corner = areaToTarget.apply({area.x, area.y});
+        const Point corner = areaToTarget.transformedPoint({area.x, area.y});
         const bool hasSameSize = isSame(std::abs(areaToTarget.a) * area.width, texels.width) &&
                                  isSame(std::abs(areaToTarget.d) * area.height, texels.height);
         return areaToTarget.b == 0 && areaToTarget.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) &&
@@ -135,7 +135,7 @@ Point relativePosition(Point point, const Canvas::PixelBox& area) {
 }
 
 // Converts a part of an OpenGL texture from pixels to the numbers that OpenGL expects, from 0 to 1.
-Rect partInOpenGl(const Rect& pixels, const Texture::Storage& texture) {
+Rect textureCoordinatesOf(const Rect& pixels, const Texture::Storage& texture) {
     return {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height};
 }
 
@@ -226,11 +226,11 @@ Canvas::~Canvas() {
 // Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a Pass). Then
 // compares this list with the last frame, and draws only those rectangles of the target in which something has changed. Returns
 // false if nothing was drawn.
-bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
+bool Canvas::recordAndDraw(const RenderTarget& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     // Record what `paint` draws. `paint` may release textures that the recorded draw calls still need, so delay the deletion of
     // textures until the end.
-    counts_ = {};
+    drawCounts_ = {};
     gpu_.delayDeletions();
     Pass frame = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     frame.target = target;
@@ -278,7 +278,7 @@ Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>&
     return pass;
 }
 
-double Canvas::pixelsPerUnit() const { return std::sqrt(areaFactor(state_.matrix)); }
+double Canvas::pixelsPerUnit() const { return std::sqrt(areaScaleOf(state_.matrix)); }
 
 bool Canvas::isAreaVisible(const Rect& area) const {
     const Rect r = state_.matrix.transformedBounds(area);
@@ -324,7 +324,7 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
 // screen; otherwise none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
-    if (filter) ++counts_.filters; // only for statistics
+    if (filter) ++drawCounts_.filters; // only for statistics
 
     // A filter can have a mask. A mask or a rotated clip rectangle hides a part of the object and its children. For this,
     // paintGroup() first combines them into a single picture.
@@ -417,7 +417,7 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     // Find the place of the mask in its OpenGL texture, which can also contain other pictures.
     Texture::Storage& storage = *mask.pixelStorage();
     effect.mask = storage.glTexture();
-    const Rect maskInTexture = partInOpenGl(mask.pixelArea(), storage);
+    const Rect maskInTexture = textureCoordinatesOf(mask.pixelArea(), storage);
 
     // For each pixel of the object, the shader reads the matching point of the mask. It finds this point in two steps.
     const Matrix fromPixelToObject = state_.matrix.inverse(); // `state_.matrix` leads from the object to the pixel
@@ -425,7 +425,7 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     effect.pixelToMask = fromObjectToMask * fromPixelToObject; // the matrix on the right is applied first
 
     // The shader may read only up to half a pixel before the edge of the mask. Otherwise, it would mix in the picture beside it.
-    effect.maskPart = partInOpenGl(mask.pixelArea().grown(-0.5), storage);
+    effect.maskPart = textureCoordinatesOf(mask.pixelArea().grown(-0.5), storage);
 }
 
 // Called when a group of objects was recorded, and consists of a single quad, for example one picture. Returns this quad, so that
@@ -502,7 +502,7 @@ void Canvas::drawRect(const Rect& area, Color color, double alpha) {
              .corners = transformedCorners(state_.matrix, area),
              .color = color,
              .alpha = alpha,
-             .coveredPixelCount = area.width * area.height * areaFactor(state_.matrix),
+             .coveredPixelCount = area.width * area.height * areaScaleOf(state_.matrix),
              .isTextureOpaque = true});
 }
 
@@ -525,7 +525,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Placement placement = placementOf(texture, area, place);
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
               .corners = placement.corners(),
-              .textureCorners = cornersOf(partInOpenGl(texture.pixelArea(), storage)),
+              .textureCorners = cornersOf(textureCoordinatesOf(texture.pixelArea(), storage)),
               .color = color,
               .alpha = alpha,
               .coveredPixelCount = placement.coveredPixelCount};
@@ -547,7 +547,7 @@ void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
     // Remember only the largest opaque area, and how many quads are behind it. `pass_` contains all quads so far.
     if (opaqueArea.area() <= pass_->opaqueArea.area()) return;
     pass_->opaqueArea = opaqueArea;
-    pass_->quadsBehindOpaqueArea = pass_->vertices.size() / 4; // each quad has four vertices
+    pass_->quadCountBehindOpaqueArea = pass_->vertices.size() / 4; // each quad has four vertices
 }
 
 // Records a quad with the current alpha, blend mode, clip rectangle and effect.
@@ -592,7 +592,7 @@ void Canvas::addQuad(const Quad& quad) {
     for (std::size_t i = 0; i < 4; ++i)
         pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(quad.textureCorners[i].x),
                                    float(quad.textureCorners[i].y), vertexColor, float(slot)});
-    ++counts_.quads;
+    ++drawCounts_.quads;
     const PixelBox box{roundedDown(left), roundedDown(top), roundedUp(right), roundedUp(bottom)};
     pass_->drawnArea = pass_->drawnArea.united(box.intersected(clip));
 }
@@ -713,7 +713,7 @@ void Canvas::uploadVertices(std::vector<Pass>& passes) {
     setInput(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
     setInput(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
     setInput(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
-    setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
+    setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, textureSlot));
 }
 
 // Draws one pass. A pass is a list of draw calls for the same target, for example the screen.
@@ -735,7 +735,7 @@ void Canvas::drawPass(const Pass& pass) {
     // Draw the objects. A draw call draws several objects at once, and sets its own clip rectangle.
     for (const DrawCall& call : pass.calls) {
         drawCall(call, pass);
-        ++counts_.drawCalls; // only for statistics
+        ++drawCounts_.drawCalls; // only for statistics
     }
 }
 
@@ -764,7 +764,7 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
     // Returns the texture of a quad.
     const auto slotOf = [&](std::size_t quadInPass) {
         const Vertex& corner = pass.vertices[quadInPass * 4]; // all four corners have the same slot
-        return call.slots[std::size_t(corner.slot)];
+        return call.slots[std::size_t(corner.textureSlot)];
     };
 
     const std::size_t end = call.firstQuadInPass + call.quadCount;

@@ -28,10 +28,10 @@ public:
         }
         bool contains(const PixelBox& other) const { return contains(other.left, other.top, other.right, other.bottom); }
     };
-    struct Target {
+    struct RenderTarget {
         GLuint framebuffer = 0;
         int width = 0, height = 0;
-        bool operator==(const Target&) const = default;
+        bool operator==(const RenderTarget&) const = default;
     };
     struct Background {               // what the target contains before the objects are drawn
         std::optional<Color> color{}; // none: transparent
@@ -43,7 +43,7 @@ public:
 
     // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
     // returns false.
-    bool recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
+    bool recordAndDraw(const RenderTarget& target, const PixelBox& part, const Background& background,
                        const std::function<void()>& paint);
     void forceFullRedraw() { lastFrame_ = {}; }
     bool isRecording() const { return pass_ != nullptr; }
@@ -57,7 +57,7 @@ public:
                               const TexturePtr& oldTexture) override;
     double pixelsPerUnit() const override;
     bool isAreaVisible(const Rect& area) const override;
-    const DrawCounts& drawCounts() const override { return counts_; }
+    const DrawCounts& drawCounts() const override { return drawCounts_; }
 
 private:
     static constexpr PixelBox everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
@@ -65,7 +65,7 @@ private:
     struct Vertex {
         float x, y, u, v;    // position in pixels, and position on the texture from 0 to 1
         std::uint32_t color; // 0xAABBGGRR, premultiplied by alpha
-        float slot;          // index in DrawCall::slots
+        float textureSlot;   // index in DrawCall::slots
     };
     struct TextureSlot { // a texture of a draw call, and how it is read
         GLuint texture = 0;
@@ -122,7 +122,7 @@ private:
     // them off-screen.
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
-        Target target;
+        RenderTarget target;
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         std::optional<GLuint> groupTexture; // the target's texture if drawOffscreen() draws a group of objects; otherwise none
         // The target's texture if paintToTexture() has recorded the pass; otherwise null. Keeps the texture alive until it is
@@ -130,8 +130,8 @@ private:
         std::shared_ptr<Texture::Storage> cachedTexture;
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
-        PixelBox opaqueArea;                   // the largest opaque area of a single quad; it hides everything behind it
-        std::size_t quadsBehindOpaqueArea = 0; // number of quads that were added before this quad
+        PixelBox opaqueArea;                       // the largest opaque area of a single quad; it hides everything behind it
+        std::size_t quadCountBehindOpaqueArea = 0; // number of quads that were added before this quad
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
@@ -141,7 +141,7 @@ private:
         PixelBox box;
     };
     struct FrameSettings { // if one of them changes, the whole frame must be drawn again
-        Target target;
+        RenderTarget target;
         PixelBox drawnArea;
         Color backgroundColor = 0;
         bool keepsOldPixels = false;
@@ -205,7 +205,7 @@ private:
     GLuint vertexBuffer_ = 0;
     unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;
-    DrawCounts counts_;
+    DrawCounts drawCounts_;
 };
 
 } // namespace rt

@@ -129,7 +129,7 @@ std::vector<std::size_t> longestIncreasingSubsequence(const std::vector<std::siz
 // - result: true for each selected quad
 //
 // For example, if the old indices are 2, 0, 1, the last two quads are selected, because 0 and 1 are in the right order.
-std::vector<bool> markQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
+std::vector<bool> findUnchangedQuads(const std::vector<std::size_t>& oldIndices) {
     // Leave out the new quads, because they have no old order.
     std::vector<std::size_t> keptQuads, theirOldIndices;
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
@@ -161,7 +161,7 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
     // Find out which quads of the new frame are unchanged. An unchanged quad was already in the old frame, and is still drawn in
     // the same order. For example, if the quads A, B, C become B, C, A, only B and C are unchanged.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
-    const std::vector<bool> isNewQuadUnchanged = markQuadsInOldOrder(oldIndices);
+    const std::vector<bool> isNewQuadUnchanged = findUnchangedQuads(oldIndices);
 
     // Mark the same quads in the old frame.
     std::vector<bool> isOldQuadUnchanged(oldQuads.size());
@@ -262,8 +262,8 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
         // Step 3: begin with the hash of the quad's texture, and add what belongs only to this quad.
         for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
-            const PixelBox box = boxOf(corners).intersected(call.clip);       // the visible part of the quad
-            std::uint64_t hash = textureHashes[std::size_t(corners[0].slot)]; // all corners have the same slot
+            const PixelBox box = boxOf(corners).intersected(call.clip);              // the visible part of the quad
+            std::uint64_t hash = textureHashes[std::size_t(corners[0].textureSlot)]; // all corners have the same slot
 
             // Add the edges of the visible part, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) hash = combinedHash(hash, std::uint64_t(edge));
@@ -376,7 +376,7 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
     if (visibleCall.quadCount == 0) return;
 
     // Add the draw call. If a large opaque picture is in front of all its quads, leave out the area that this picture hides.
-    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
+    const bool isBehindOpaqueArea = end <= whole.quadCountBehindOpaqueArea;
     if (isBehindOpaqueArea)
         addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
     else

@@ -312,7 +312,7 @@ void Gpu::readDriverProperties() {
 
     // Find out whether the window is multisampled, which means that it stores several colours for each pixel. The game does not
     // request this, but the driver's settings can force it.
-    glGetIntegerv(GL_SAMPLE_BUFFERS, &sampleBuffers_);
+    glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampleBufferCount_);
 }
 
 // Called when a new OpenGL context was created. A sampler tells OpenGL how to read the pixels of a texture. Creates a sampler for
@@ -367,7 +367,7 @@ std::pair<int, int> Gpu::windowSize() const {
 // caller then draws the frame on the window as a picture.
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     // OpenGL cannot copy to a multisampled window, which stores several colours for each pixel.
-    const bool isMultisampled = sampleBuffers_ > 0;
+    const bool isMultisampled = multisampleBufferCount_ > 0;
     if (isMultisampled) return false;
 
     // Copy from the framebuffer to the window.
@@ -499,7 +499,7 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
 // Copies pixels to a texture on the graphics card. `level`: 0 for the texture itself; 1 and 2 for smaller copies, which are used
 // when the texture is drawn at a smaller size. `pixels`: null makes the texture transparent.
 void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
-    noteTextureChange(texture); // everything that shows this texture must be drawn again
+    markTextureAsChanged(texture); // everything that shows this texture must be drawn again
 
     // Prepare the pixels. The game stores the colours in the order blue, green, red (BGRA). Some graphics cards need the order
     // red, green, blue (RGBA).
@@ -520,7 +520,7 @@ void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, c
 
 // Writes new pixels into a rectangle of a texture on the graphics card.
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
-    noteTextureChange(texture); // everything that shows this texture must be drawn again
+    markTextureAsChanged(texture); // everything that shows this texture must be drawn again
 
     // The game stores blue before red in each pixel. Swap them if the graphics card does not support this.
     std::vector<std::uint32_t> converted; // empty: `pixels` can be used as they are
@@ -533,7 +533,7 @@ void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, cons
                     converted.empty() ? pixels : converted.data());
 }
 
-void Gpu::noteTextureChange(GLuint texture) {
+void Gpu::markTextureAsChanged(GLuint texture) {
     if (texture >= textureVersions_.size()) textureVersions_.resize(texture + 1);
     textureVersions_[texture] = ++lastTextureVersion_;
 }

@@ -72,7 +72,7 @@ public:
     std::uint64_t textureVersion(GLuint texture) const {
         return texture < textureVersions_.size() ? textureVersions_[texture] : 0;
     }
-    void noteTextureChange(GLuint texture);
+    void markTextureAsChanged(GLuint texture);
 
     Renderer::Mode mode() const { return mode_; }
     unsigned contextNumber() const { return contextNumber_; } // each new OpenGL context gets a higher number
@@ -103,7 +103,7 @@ private:
     unsigned contextNumber_ = 0;
     bool isSoftwareRenderer_ = false, mayLoseRenderTargets_ = false, supportsBgra_ = false;
     int maxTextureSize_ = 2048;
-    int sampleBuffers_ = 0; // above 0 if the window is multisampled
+    int multisampleBufferCount_ = 0; // above 0 if the window is multisampled
     ShaderProgram programs_[8];
     GLuint whiteTexture_ = 0, samplers_[4] = {}, vertexArray_ = 0, indexBuffer_ = 0;
     std::size_t indexedQuadCount_ = 0;

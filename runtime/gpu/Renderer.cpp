@@ -23,10 +23,10 @@ public:
     Bitmap readPixels() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
     void recreateGraphicsContext() override {}
     int maxTextureSize() const override { return 4096; }
-    const Painter::DrawCounts& drawCounts() const override { return counts_; }
+    const Painter::DrawCounts& drawCounts() const override { return drawCounts_; }
 
 private:
-    Painter::DrawCounts counts_;
+    Painter::DrawCounts drawCounts_;
 };
 
 class GpuRenderer final : public Renderer {
@@ -47,7 +47,7 @@ public:
         if (gpu_.mayLoseRenderTargets()) restoreRenderTargets();
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
-        const Canvas::Target target = screenTarget();
+        const Canvas::RenderTarget target = screenTarget();
         return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, {.color = stage.backgroundColor()},
                                     [&] { canvas.paint(stage); });
     }
@@ -64,14 +64,14 @@ public:
 
     void present() override {
         if (mode() != Mode::Window) return;
-        const Canvas::Target screen = screenTarget();
+        const Canvas::RenderTarget screen = screenTarget();
         const bool isCopied = gpu_.copyToWindow(screen.framebuffer, screen.width, screen.height);
         if (!isCopied) drawToWindow(screen);
         gpu_.swapBuffers();
     }
 
     Bitmap readPixels() override {
-        const Canvas::Target screen = screenTarget();
+        const Canvas::RenderTarget screen = screenTarget();
         Bitmap bitmap = gpu_.readPixels(screen.framebuffer, 0, 0, screen.width, screen.height);
         // Make all pixels opaque, as on the screen.
         const std::size_t count = std::size_t(screen.width) * std::size_t(screen.height);
@@ -87,7 +87,7 @@ public:
 
 private:
     // Draws the frame on the window as a quad. Needed if the frame cannot be copied.
-    void drawToWindow(const Canvas::Target& screen) {
+    void drawToWindow(const Canvas::RenderTarget& screen) {
         const auto [width, height] = gpu_.windowSize();
         constexpr GLuint windowFramebuffer = 0;
         constexpr Color black = 0, white = 0xffffff;
@@ -117,7 +117,7 @@ private:
         canvases_[0]->forceFullRedraw();
     }
 
-    Canvas::Target screenTarget() const {
+    Canvas::RenderTarget screenTarget() const {
         Texture::Storage& storage = *screenTexture_->pixelStorage();
         return {storage.prepareFramebuffer(), storage.width, storage.height};
     }
@@ -134,8 +134,8 @@ std::unique_ptr<GpuRenderer>& runningRenderer() {
 }
 
 // Draws an object into a part of the target.
-void paintOnce(const Canvas::Target& target, const Canvas::PixelBox& part, const Canvas::Background& background,
-               const DisplayObject& object, const Matrix& place) {
+void paintOnTarget(const Canvas::RenderTarget& target, const Canvas::PixelBox& part, const Canvas::Background& background,
+                   const DisplayObject& object, const Matrix& place) {
     Canvas& canvas = runningRenderer()->unusedCanvas();
     canvas.forceFullRedraw();
     canvas.recordAndDraw(target, part, background, [&] { canvas.paintAt(object, place); });
@@ -160,7 +160,7 @@ void paintOnTexture(const Texture& texture, const Canvas::Background& background
     // Draw only inside the texture, because the rest of the storage belongs to other textures.
     const Canvas::PixelBox box{int(std::lround(area.left())), int(std::lround(area.top())), int(std::lround(area.right())),
                                int(std::lround(area.bottom()))};
-    paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
+    paintOnTarget({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
 }
 
 constexpr Canvas::Background transparentBackground{}, unchangedBackground{.keepsOldPixels = true};
@@ -203,7 +203,7 @@ Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, 
 
     // Draw the object into a new texture. OpenGL needs a framebuffer to draw into a texture.
     const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
-    paintOnce({framebuffer, width, height}, {0, 0, width, height}, transparentBackground, object, place);
+    paintOnTarget({framebuffer, width, height}, {0, 0, width, height}, transparentBackground, object, place);
 
     // Copy the pixels from the graphics card, and delete the texture.
     Bitmap bitmap = gpu->readPixels(framebuffer, 0, 0, width, height);

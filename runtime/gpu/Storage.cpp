@@ -69,11 +69,11 @@ void Texture::Storage::createTexture(Gpu& gpu, const std::uint32_t* pixels) {
     textureId = gpu.makeTexture(width, height, pixels);
     contextNumber = gpu.contextNumber();
     framebuffer = 0; // an old framebuffer was lost with the old texture
-    mipmapsWritten = false;
+    areMipmapsWritten = false;
 }
 
 // Drawing into a texture does not update its mipmap levels, so they cannot be used after that.
-bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !isRenderTarget(); }
+bool Texture::Storage::hasMipmaps() { return glTexture() && areMipmapsWritten && !isRenderTarget(); }
 
 // Called each time before something is drawn into this texture. Returns the framebuffer, the OpenGL object that is needed for
 // this. Returns 0 if the game runs without graphics.
@@ -87,7 +87,7 @@ unsigned Texture::Storage::prepareFramebuffer() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
     const unsigned texture = glTexture();
-    gpu->noteTextureChange(texture); // gives the texture a new version number, so that everything that shows it is drawn again
+    gpu->markTextureAsChanged(texture); // gives the texture a new version number, so that everything that shows it is drawn again
     if (!framebuffer) framebuffer = gpu->makeFramebuffer(texture);
     return framebuffer;
 }
@@ -111,7 +111,7 @@ void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32
     // Mipmap levels are smaller copies of the texture, which are used to draw it at a small size. They can only be made from the
     // pixels of the whole texture. If only a part changes, the texture has no mipmap levels from now on.
     if (isWholeTexture) gpu->makeMipmaps(textureId, width, height, pixels);
-    mipmapsWritten = isWholeTexture;
+    areMipmapsWritten = isWholeTexture;
 }
 
 // Decompresses the data even if the graphics card supports the ASTC format, because mipmap levels cannot be made from compressed

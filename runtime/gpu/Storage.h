@@ -52,7 +52,7 @@ private:
 
     unsigned textureId = 0, framebuffer = 0;
     unsigned contextNumber = 0; // number of the graphics context in which `textureId` and `framebuffer` exist
-    bool mipmapsWritten = false;
+    bool areMipmapsWritten = false;
     // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: not yet determined.
     std::vector<std::uint64_t> opaqueBits;
 };

@@ -28,7 +28,8 @@ std::string prerenderedFolder(const std::string& layouts) {
 
 std::string& layoutFolder() {
     static std::string path = [] {
-        const std::string defaultFolder = (std::filesystem::path(programFiles().root()) / "layouts").lexically_normal().string();
+        const std::string defaultFolder =
+            (std::filesystem::path(programFiles().rootFolder()) / "layouts").lexically_normal().string();
         svg::setPrerenderedFolder(prerenderedFolder(defaultFolder));
         return defaultFolder;
     }();
@@ -52,7 +53,7 @@ LayoutFilter::Kind filterKindOf(const svg::FilterEffect& effect) {
 
 // Called when a layout is loaded. A layout is the drawing of a dialog or panel, stored as an SVG file. Returns the effects of an
 // element in this drawing, for example a glow or a shadow.
-std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
+std::vector<LayoutFilter> readLayoutFilters(const svg::File& file, pugi::xml_node node) {
     std::vector<LayoutFilter> filters;
     // The element's property "filter" contains the id of a <filter> element, which describes the effects.
     for (const svg::FilterEffect& effect : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter"))))
@@ -77,7 +78,7 @@ struct Placement {
 // but the game needs a position, a scale and a rotation. Calculates them from the matrix `m`. The position is the place to which
 // the matrix moves the point `origin`.
 Placement placementOf(const Matrix& m, Point origin = {}) {
-    const Point position = m.apply(origin);
+    const Point position = m.transformedPoint(origin);
 
     // (a, b) is the element's x axis, and (c, d) is its y axis. Their lengths are the scales. The angle of the x axis is the
     // rotation.
@@ -212,21 +213,21 @@ public:
     }
 
     void draw(Bitmap& into, int frame, const Matrix& place) const override {
-        drawing(frame, Drawing::Content::Everything, Drawing::Pictures::Prerendered).render(into, place, file_->path());
+        makeDrawing(frame, Drawing::Content::Everything, Drawing::Pictures::Prerendered).render(into, place, file_->path());
     }
     void drawDecoration(Bitmap& into, int frame, const Matrix& place) const override {
         if (!hasDecoration(frame)) return;
-        drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).render(into, place, file_->path());
+        makeDrawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).render(into, place, file_->path());
     }
     std::string svg(int frame) const override {
-        return drawing(frame, Drawing::Content::Everything, Drawing::Pictures::None).svg();
+        return makeDrawing(frame, Drawing::Content::Everything, Drawing::Pictures::None).svg();
     }
 
     // Calls `handle` for each part that is slow to render, in this layout and in its nested layouts from the same file.
     void forEachPartToPrerender(const std::function<void(const Drawing::PartToPrerender&)>& handle) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) {
-                const Drawing decoration = drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered);
+                const Drawing decoration = makeDrawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered);
                 for (const Drawing::PartToPrerender& part : decoration.partsToPrerender()) handle(part);
             }
             for (const LayoutChild& child : children(frame)) {
@@ -244,7 +245,7 @@ private:
         mutable std::optional<Rect> bounds; // none: not measured yet
     };
 
-    Drawing drawing(int frame, Drawing::Content content, Drawing::Pictures pictures) const {
+    Drawing makeDrawing(int frame, Drawing::Content content, Drawing::Pictures pictures) const {
         return {*file_, node_, clamped(frame), content, pictures};
     }
     int clamped(int frame) const { return std::clamp(frame, 0, frameCount() - 1); }
@@ -274,7 +275,7 @@ private:
         LayoutChild child;
         child.name = name;
         child.visible = !svg::isHidden(node);
-        child.filters = layoutFilters(*file_, node);
+        child.filters = readLayoutFilters(*file_, node);
         constexpr std::string_view dataPrefix = "data-";
         for (const auto attribute : node.attributes()) {
             const std::string_view key = attribute.name();
@@ -324,7 +325,7 @@ private:
         }
         child.classPath = child.layout->classPath();
         setPlacement(child, placementOf(place * svg::linkedFileTransform(image, *linked)));
-        takeLayoutProperties(child);
+        copyPropertiesFromLayout(child);
         return true;
     }
 
@@ -337,10 +338,10 @@ private:
         if (const auto classPath = node.attribute("data-class")) child.classPath = classPath.value();
         child.layout = std::make_shared<SvgLayout>(file_, node, child.classPath);
         setPlacement(child, placementOf(place));
-        takeLayoutProperties(child);
+        copyPropertiesFromLayout(child);
     }
 
-    static void takeLayoutProperties(LayoutChild& child) {
+    static void copyPropertiesFromLayout(LayoutChild& child) {
         child.baseClass = child.layout->baseClass();
         const Rect area = child.layout->bounds(0);
         child.width = area.width * std::abs(child.scaleX);
@@ -374,8 +375,8 @@ private:
         for (const TextLine& line : lines) child.text += (child.text.empty() ? "" : "\n") + line.text;
         setLineSpacing(child.format, lines, textScale);
         if (parts.boxElement) {
-            const double boxTop = boxPlace.apply({0, box.y}).y;
-            const double firstBaseline = textPlace.apply({0, lines.front().baseline}).y;
+            const double boxTop = boxPlace.transformedPoint({0, box.y}).y;
+            const double firstBaseline = textPlace.transformedPoint({0, lines.front().baseline}).y;
             setVerticalAlign(child, lines.size(), firstBaseline - boxTop);
         }
         readTextEffects(child, node, parts.textElement, textScale);
@@ -429,7 +430,7 @@ private:
     pugi::xml_node node_;
     std::string classPath_, baseClass_;
     std::vector<Frame> frames_;
-    std::vector<LayoutFilter> filters_ = layoutFilters(*file_, node_);
+    std::vector<LayoutFilter> filters_ = readLayoutFilters(*file_, node_);
     std::map<std::string, int> nameCounts_;
 };
 

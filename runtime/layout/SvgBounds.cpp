@@ -171,7 +171,7 @@ private:
         // Calculate in coordinates in which the ellipse is a circle with the radius 1.
         const double cosine = std::cos(rotation), sine = std::sin(rotation);
         const Matrix toCircle = Matrix{1 / radiusX, 0, 0, 1 / radiusY, 0, 0} * Matrix{cosine, -sine, sine, cosine, 0, 0};
-        const Point from = toCircle.apply(currentPoint_), to = toCircle.apply(end), chord = to - from;
+        const Point from = toCircle.transformedPoint(currentPoint_), to = toCircle.transformedPoint(end), chord = to - from;
         const double halfChord = chord.length() / 2;
         const double radius = std::max(1.0, halfChord); // enlarge a circle that is too small for the chord
         // The centre lies on the perpendicular through the middle of the chord.
@@ -213,7 +213,7 @@ void addEllipse(cairo_t* cr, double x, double y, double rx, double ry) {
 
 // Adds the outline of an SVG shape, such as a rectangle, to cairo's current path. Cairo can then measure the shape. Does nothing
 // if the element is not a shape.
-void addOutline(cairo_t* cr, pugi::xml_node node) {
+void addShapeToPath(cairo_t* cr, pugi::xml_node node) {
     const std::string_view kind = node.name();
     const auto number = [&](const char* name) { return numberProperty(node, name); };
     if (kind == "path") {
@@ -294,12 +294,12 @@ private:
 
     Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const PaintStyle& parentPaint) {
         const bool isChild = !nameOf(node).empty();
-        if (isDefinition(node) || depth_ > maxDepth) return {};
+        if (isDefinition(node) || recursionDepth_ > maxDepth) return {};
         if (!isChild && isHidden(node)) return {}; // the game can show a hidden child later
-        ++depth_;
+        ++recursionDepth_;
         const Rect area = measureWithEffects(file, node, outer * transformOf(node), parentPaint.withPropertiesOf(node),
                                              isChild ? IsChild::Yes : IsChild::No);
-        --depth_;
+        --recursionDepth_;
         return area;
     }
 
@@ -359,7 +359,7 @@ private:
         cairo_new_path(cr_.get());
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
         cairo_set_matrix(cr_.get(), &matrix);
-        addOutline(cr_.get(), node);
+        addShapeToPath(cr_.get(), node);
         // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
@@ -380,7 +380,7 @@ private:
         TextFormat format;
         const auto fontSize = parseNumbers(inheritedProperty(node, "font-size"));
         format.size = fontSize.empty() ? 12 : fontSize.front();
-        const Rect area = TextLayout(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
+        const Rect area = TextLayout(node.text().get(), format, TextFit::GrowWidthAndHeight, 0, 0).bounds();
         const std::string anchor = inheritedProperty(node, "text-anchor");
         const double widthBeforeX = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
         const double left = numberProperty(node, "x") - widthBeforeX;
@@ -402,7 +402,7 @@ private:
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    int recursionDepth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 } // namespace

@@ -138,8 +138,8 @@ private:
     // Returns true if a prerendered picture can replace a linked file at the current position. The SVG document is split at this
     // position, so the picture must not be inside an element that has to stay in one piece.
     bool canShowPictureHere() const {
-        const bool canSplitDocument = openUnsplittableElements_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
-        return drawing_.pictures_ == Drawing::Pictures::Prerendered && canSplitDocument &&
+        const bool canSplitDocument = openUnsplittableElementCount_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
+        return drawing_.pictureMode_ == Drawing::Pictures::Prerendered && canSplitDocument &&
                scaleOf(currentMatrix()) <= maxPrerenderedScale;
     }
 
@@ -230,11 +230,11 @@ private:
         const bool isNew = filesWithAddedDefinitions_.insert(&file).second;
         if (!isNew) return;
         const bool hadContent = hasContent_;
-        ++openUnsplittableElements_;
+        ++openUnsplittableElementCount_;
         document_ += "<defs>";
         addDefinitionsInside(file, file.root());
         document_ += "</defs>";
-        --openUnsplittableElements_;
+        --openUnsplittableElementCount_;
         hasContent_ = hadContent; // definitions are not visible
     }
 
@@ -277,8 +277,8 @@ private:
 
     void addElement(const File& file, pugi::xml_node node, const Names& except = {}) {
         if (node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata) document_ += xml::escape(node.value());
-        if (node.type() != pugi::node_element || depth_ > maxDepth) return;
-        ++depth_;
+        if (node.type() != pugi::node_element || recursionDepth_ > maxDepth) return;
+        ++recursionDepth_;
         const std::string_view kind = node.name();
         if (kind == "image")
             addLinkedDrawing(file, node, except);
@@ -288,7 +288,7 @@ private:
             addCopy(file, node, usedElement, except);
         else
             addShape(file, node, except);
-        --depth_;
+        --recursionDepth_;
     }
 
     void addGroup(const File& file, pugi::xml_node node, const Names& except) {
@@ -300,9 +300,9 @@ private:
     void addShape(const File& file, pugi::xml_node node, const Names& except) {
         document_ += fmt::format("<{}{}>", node.name(), attributeText(file, node, except));
         hasContent_ = true;
-        ++openUnsplittableElements_;
+        ++openUnsplittableElementCount_;
         addChildren(file, node);
-        --openUnsplittableElements_;
+        --openUnsplittableElementCount_;
         document_ += fmt::format("</{}>", node.name());
     }
 
@@ -332,7 +332,7 @@ private:
         if (followedReferenceCount_ == maxFollowedReferences + 1)
             log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
         if (followedReferenceCount_ > maxFollowedReferences) return;
-        openTwoSvgGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
+        openOuterAndInnerSvgGroup(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
         ++copyDepth_;
         addElement(file, usedElement, {"display"});
         --copyDepth_;
@@ -347,7 +347,7 @@ private:
             log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
             return;
         }
-        openTwoSvgGroups(file, image, except, linkedFileTransform(image, *linked));
+        openOuterAndInnerSvgGroup(file, image, except, linkedFileTransform(image, *linked));
         addLayout(*linked, linked->root(), 0);
         closeSvgGroup();
         closeSvgGroup();
@@ -355,7 +355,7 @@ private:
 
     // Opens the groups for an element that shows another drawing. The outer group has the attributes of `node`. The inner group
     // moves the other drawing to its place.
-    void openTwoSvgGroups(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
+    void openOuterAndInnerSvgGroup(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
         const bool ignoresTransform = std::ranges::find(except, "transform") != except.end();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
         openSvgGroup("<g" + attributeText(file, node, except) + ">", ignoresTransform ? Matrix() : transformOf(node));
@@ -372,14 +372,14 @@ private:
     std::vector<Group> groups_;          // all groups that are open at the end of `document_`
     std::vector<const File*> openFiles_; // the files to which these groups belong
     std::set<const File*> filesWithAddedDefinitions_;
-    bool hasContent_ = false;          // true if the current SVG document has visible content
-    int openUnsplittableElements_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
+    bool hasContent_ = false;              // true if the current SVG document has visible content
+    int openUnsplittableElementCount_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
     int copyDepth_ = 0; // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
-    int depth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    int recursionDepth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures)
-    : area_(expandedToWholePixels(frameBounds(file, layout, frame))), pictures_(pictures) {
+    : area_(expandedToWholePixels(frameBounds(file, layout, frame))), pictureMode_(pictures) {
     Composer composer(*this, content);
     composer.addLayout(file, layout, frame);
     composer.finish();
@@ -450,7 +450,7 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
         // source. At a large scale, the PNG file would look blurred, so do not use it then.
         const std::string svg = svgDocument(part);
         const bool canUsePicture =
-            pictures_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
+            pictureMode_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
         const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
 
         // Draw the PNG file if there is one. It shows the rectangle `area_` of the drawing, so move it to the corner of this

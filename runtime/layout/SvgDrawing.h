@@ -40,7 +40,7 @@ private:
     std::string svgDocument(const Part& part) const;
     std::vector<Part> parts_; // from back to front
     Rect area_;
-    Pictures pictures_;
+    Pictures pictureMode_;
 };
 
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.

@@ -44,7 +44,7 @@ public:
         for (const auto node : filter.children()) {
             if (node.type() != pugi::node_element) continue;
             last = applyFilterElement(node, last);
-            if (const auto name = node.attribute("result")) namedResults_[name.value()] = last;
+            if (const auto name = node.attribute("result")) namedImages_[name.value()] = last;
         }
         return last;
     }
@@ -61,8 +61,8 @@ private:
             source.hasOwnColor = in == "SourceAlpha";
             return source;
         }
-        const auto named = namedResults_.find(in);
-        return named == namedResults_.end() ? previous : named->second;
+        const auto named = namedImages_.find(in);
+        return named == namedImages_.end() ? previous : named->second;
     }
 
     // Applies one element of the filter, such as <feGaussianBlur>.
@@ -141,7 +141,7 @@ private:
         return result;
     }
 
-    std::map<std::string, FilterImage> namedResults_;
+    std::map<std::string, FilterImage> namedImages_;
 };
 
 // Appends all images of which a filter's result consists, from back to front.
@@ -186,7 +186,7 @@ Rect areaOfCopy(const FilterImage& copy, const Rect& area, const Matrix& filterT
     const double growthY = (copy.blurY * blurReach + copy.spread) * scale;
 
     // The filter may also have moved the copy, for example a shadow.
-    const Point offset = filterToArea.apply({copy.offsetX, copy.offsetY}) - filterToArea.apply({0, 0});
+    const Point offset = filterToArea.transformedPoint({copy.offsetX, copy.offsetY}) - filterToArea.transformedPoint({0, 0});
     return {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY};
 }
 

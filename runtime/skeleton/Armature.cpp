@@ -40,7 +40,7 @@ struct Armature::Pose {
         Matrix matrixRelativeToBone; // position, scale and rotation of the picture
         double alphaRelativeToBone = 1;
         // How the animation changes the bone's rest pose: now, and when the current state began.
-        BoneTransform changeFromRestPose, changeFromRestPoseAtStart;
+        BoneTransform changeFromRestPose, oldChangeFromRestPose;
         // True if setBonePicture() has replaced the picture. The animation still moves the new picture, but does not change what
         // it shows.
         bool pictureReplaced = false;
@@ -65,7 +65,7 @@ struct Armature::Pose {
     // and the new state, whose change is `newChange`.
     BoneTransform blendedWithOldPose(const AnimatedBone& bone, const BoneTransform& newChange) const {
         const bool isFading = fadeElapsed < fadeDuration;
-        return isFading ? bone.changeFromRestPoseAtStart.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration))
+        return isFading ? bone.oldChangeFromRestPose.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration))
                         : newChange;
     }
 
@@ -81,7 +81,7 @@ struct Armature::Pose {
         state = &animation;
         repetitionsLeft = repetitions;
         fadeDuration = fade;
-        for (AnimatedBone& bone : animatedBones) bone.changeFromRestPoseAtStart = bone.changeFromRestPose;
+        for (AnimatedBone& bone : animatedBones) bone.oldChangeFromRestPose = bone.changeFromRestPose;
     }
 
     BonePose updateBone(std::size_t index, const Rig::Bone& bone);
@@ -158,7 +158,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
 
     const Rig::State& animation = found->second;
     const int repetitions = times < 0 ? animation.repetitions : times;
-    const Ticks fade = ticks(fadeIn < 0 ? animation.fadeIn : fadeIn);
+    const Ticks fade = ticks(fadeIn < 0 ? animation.fadeInSeconds : fadeIn);
     pose_->startAnimation(animation, repetitions, fade);
     playNestedArmatures(); // a bone can also carry another figure
     updatePose();          // moves the bones and their pictures
@@ -191,13 +191,13 @@ void Armature::stop() {
     }
 }
 
-std::vector<std::string> Armature::states() const {
+std::vector<std::string> Armature::stateNames() const {
     std::vector<std::string> names;
     for (const auto& [name, state] : rig_->states) names.push_back(name);
     return names;
 }
 
-std::vector<std::string> Armature::bones() const {
+std::vector<std::string> Armature::boneNames() const {
     std::vector<std::string> names;
     for (const Rig::Bone& bone : rig_->bones) names.push_back(bone.name);
     return names;
@@ -348,7 +348,7 @@ void Armature::updatePose() {
 
     // Begin with the parents, because each bone moves and fades together with its parent. For example, a hand moves together with
     // its arm.
-    for (const int boneIndex : rig_->parentsFirst) {
+    for (const int boneIndex : rig_->parentsFirstOrder) {
         const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
         const BonePose pose = pose_->updateBone(i, bone); // relative to the parent bone

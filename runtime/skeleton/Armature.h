@@ -58,10 +58,10 @@ public:
     bool play(std::string_view stateName, int times = -1, double fadeIn = -1);
     void stop();
     const std::string& state() const { return state_; }
-    std::vector<std::string> states() const;
+    std::vector<std::string> stateNames() const;
     bool playing() const { return playing_; }
 
-    std::vector<std::string> bones() const;                  // names of all bones, back to front
+    std::vector<std::string> boneNames() const;              // names of all bones, back to front
     DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
     // Replaces the bone's picture; null: the bone shows nothing. The new picture's position, scale and alpha are relative to the
     // bone. The old picture is not disposed of.

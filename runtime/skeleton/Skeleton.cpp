@@ -91,7 +91,7 @@ public:
             Rig::State& state = rig_.states[name];
             state.duration = std::max<Ticks>(0, ticks(json["seconds"].number()));
             state.repetitions = std::max(0, json["times"].integer(1));
-            state.fadeIn = json["fadeIn"].number();
+            state.fadeInSeconds = json["fadeIn"].number();
             for (const auto& [bone, keys] : json["bones"].members()) {
                 const int index = findBoneIndex(bone);
                 if (index >= 0) state.tracks[index] = readKeyframes(keys, name + "/" + bone);
@@ -126,7 +126,7 @@ private:
         return index;
     }
 
-    // Fills Rig::parentsFirst.
+    // Fills Rig::parentsFirstOrder.
     void sortParentsFirst() {
         std::vector<bool> isAdded(rig_.bones.size());
         // In each round, add the bones whose parents were already added. Stop when a round adds no bone.
@@ -136,7 +136,7 @@ private:
                 const int parent = rig_.bones[i].parent;
                 const bool mustWaitForParent = parent >= 0 && !isAdded[std::size_t(parent)];
                 if (isAdded[i] || mustWaitForParent) continue;
-                rig_.parentsFirst.push_back(int(i));
+                rig_.parentsFirstOrder.push_back(int(i));
                 isAdded[i] = true;
                 hasAddedBone = true;
             }
@@ -145,7 +145,7 @@ private:
             if (isAdded[i]) continue;
             log::warn("{}: the bone \"{}\" is its own ancestor", logPrefix_, rig_.bones[i].name);
             rig_.bones[i].parent = -1;
-            rig_.parentsFirst.push_back(int(i));
+            rig_.parentsFirstOrder.push_back(int(i));
         }
     }
 

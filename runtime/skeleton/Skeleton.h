@@ -35,7 +35,7 @@ struct Armature::Rig {
     struct State {
         Ticks duration = 0;
         int repetitions = 1; // 0: endless
-        double fadeIn = 0;
+        double fadeInSeconds = 0;
         std::map<int, std::vector<Keyframe>> tracks; // the keyframes of each bone, by the bone's index
         // The states that nested armatures play during this state. The key is the index of the bone that contains the nested
         // armature. By default, a nested armature plays the state that has the same name as this state.
@@ -43,8 +43,8 @@ struct Armature::Rig {
     };
 
     std::string name;
-    std::vector<Bone> bones;       // back to front
-    std::vector<int> parentsFirst; // indices of all bones, parents before their children
+    std::vector<Bone> bones;            // back to front
+    std::vector<int> parentsFirstOrder; // indices of all bones, parents before their children
     std::map<std::string, State, std::less<>> states;
 
     int boneIndex(std::string_view bone) const;

@@ -51,11 +51,11 @@ struct Voice {
     SoundId soundId = 0; // 0: no sound
     std::string path;
     double volume = 1;
-    int playCount = 1; // 0: endless
+    int timesToPlay = 1; // 0: endless
     SteadyClock::time_point requestTime;
 
     bool exists() const { return soundId != 0; }
-    bool isEndless() const { return playCount == 0; }
+    bool isEndless() const { return timesToPlay == 0; }
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
     bool isTooLate() const { return !isEndless() && SteadyClock::now() - requestTime > 1s; }
@@ -78,7 +78,7 @@ public:
         if (!isSdlAudioReady_) return;
         // Add the watch before opening the device, because the device may be removed at any time.
         SDL_AddEventWatch(onDeviceEvent, this);
-        if (onlyIfListed && countListedDevices() == 0) return;
+        if (onlyIfListed && countPlaybackDevices() == 0) return;
         constexpr int sampleRate = 44100, stereo = 2, samplesPerBuffer = 1024;
         if (Mix_OpenAudio(sampleRate, AUDIO_S16SYS, stereo, samplesPerBuffer) != 0) return;
         Mix_AllocateChannels(int(2 * effectSlots_.size()));
@@ -133,14 +133,14 @@ private:
         void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
     };
 
-    static int countListedDevices() {
+    static int countPlaybackDevices() {
         constexpr int isCapture = 0; // do not count microphones
         return SDL_GetNumAudioDevices(isCapture);
     }
     static int onDeviceEvent(void* self, SDL_Event* event) {
         // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
         // In this case, the list of devices is empty.
-        if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || countListedDevices() == 0))
+        if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || countPlaybackDevices() == 0))
             static_cast<Device*>(self)->isDeviceRemoved_ = true;
         return 0;
     }
@@ -152,7 +152,7 @@ private:
         if (!voice.exists() || voice.isTooLate()) return;
         slot.mixerChannel ^= 1; // the other channel of the slot
         Mix_Volume(slot.mixerChannel, mixerVolume(voice.volume));
-        const int repetitions = voice.playCount - 1; // -1: endless
+        const int repetitions = voice.timesToPlay - 1; // -1: endless
         Mix_PlayChannel(slot.mixerChannel, loadEffect(voice.path), repetitions);
     }
     // Changes the volume of the current music by one step. If `voice` is other music, starts it as soon as the current music has
@@ -174,7 +174,7 @@ private:
         Mix_VolumeMusic(mixerVolume(musicVolume_));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         constexpr int forever = -1;
-        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.playCount) == 0;
+        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.timesToPlay) == 0;
         if (!isStarted) logWarningLater("The music " + voice.path + " cannot be played");
     }
     Mix_Chunk* loadEffect(const std::string& path) { // null: the file cannot be played
@@ -209,7 +209,7 @@ public:
 
     SoundId play(const std::string& file, double volume, int times) override {
         const Voice newVoice = makeVoice(file, volume, times);
-        changeAndNotify([&newVoice](WantedSounds& wantedSounds) {
+        changeAndWakeThread([&newVoice](WantedSounds& wantedSounds) {
             // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop. Free entries have
             // the id 0, and newer effects have higher ids.
             const auto replacementOrder = [](const Voice& voice) { return std::pair(voice.isEndless(), voice.soundId); };
@@ -218,7 +218,7 @@ public:
         return newVoice.soundId;
     }
     void stop(SoundId id) override {
-        changeAndNotify([id](WantedSounds& wantedSounds) {
+        changeAndWakeThread([id](WantedSounds& wantedSounds) {
             for (Voice& voice : wantedSounds.effects)
                 if (voice.soundId == id) voice = {};
         });
@@ -229,13 +229,13 @@ public:
     }
 
     void playMusic(const std::string& file, double volume, int times) override {
-        changeAndNotify([music = makeVoice(file, volume, times)](WantedSounds& wantedSounds) { wantedSounds.music = music; });
+        changeAndWakeThread([music = makeVoice(file, volume, times)](WantedSounds& wantedSounds) { wantedSounds.music = music; });
     }
     void stopMusic() override {
-        changeAndNotify([](WantedSounds& wantedSounds) { wantedSounds.music = {}; });
+        changeAndWakeThread([](WantedSounds& wantedSounds) { wantedSounds.music = {}; });
     }
     void setMusicVolume(double volume) override {
-        changeAndNotify([volume](WantedSounds& wantedSounds) { wantedSounds.music.volume = volume; });
+        changeAndWakeThread([volume](WantedSounds& wantedSounds) { wantedSounds.music.volume = volume; });
     }
     std::string musicName() const override {
         const std::lock_guard lock(mutex_);
@@ -243,27 +243,27 @@ public:
     }
 
     void pause() override {
-        changeAndNotify([this](WantedSounds& wantedSounds) {
+        changeAndWakeThread([this](WantedSounds& wantedSounds) {
             paused_ = true;
             for (Voice& voice : wantedSounds.effects)
                 if (!voice.isEndless()) voice = {}; // effects that do not loop must not start again in resume()
         });
     }
     void resume() override {
-        changeAndNotify([this](WantedSounds&) { paused_ = false; });
+        changeAndWakeThread([this](WantedSounds&) { paused_ = false; });
     }
     bool exists(const std::string& file) const override { return !findFile(file).empty(); }
     std::vector<std::string> takePlayedSounds() override { return std::exchange(playedSounds_, {}); }
 
     // Ends the sound thread. Returns false if the thread is blocked by the device.
     bool endThread() {
-        changeAndNotify([this](WantedSounds&) { ended_ = true; });
+        changeAndWakeThread([this](WantedSounds&) { ended_ = true; });
         return threadResult_.wait_for(2s) == std::future_status::ready;
     }
 
 private:
     template <class Change>
-    void changeAndNotify(const Change& change) { // calls change(wantedSounds_), and then wakes the sound thread
+    void changeAndWakeThread(const Change& change) { // calls change(wantedSounds_), and then wakes the sound thread
         {
             const std::lock_guard lock(mutex_);
             change(wantedSounds_);
@@ -332,7 +332,7 @@ private:
         removeIfEnded(wantedSounds_.music);
     }
 
-    std::string folder_ = programFiles().root() + "/sound";
+    std::string folder_ = programFiles().rootFolder() + "/sound";
     std::vector<std::string> playedSounds_;
     SoundId lastSoundId_ = 0;
     mutable std::mutex mutex_; // guards wantedSounds_ and the flags below; never locked during a blocking call

@@ -28,7 +28,7 @@ namespace rt {
 namespace {
 
 // The extension of a file that is not completely written. Such a file remains if the game is killed during the write.
-constexpr std::string_view unfinishedExtension = ".part";
+constexpr std::string_view unfinishedFileExtension = ".part";
 
 // An error message; empty: success. The message is logged later, because logging is only allowed on the game's thread.
 using ErrorText = std::string;
@@ -73,7 +73,7 @@ ErrorText writeFile(const std::string& path, std::string_view data, const char* 
 ErrorText replaceFile(const std::string& path, std::string_view data, WaitFor waitFor = WaitFor::FileOnDisk) {
     // Write the data into a temporary file first. When it is complete, it replaces the old file. So the old file is never
     // damaged, even if the game is killed.
-    const std::string temporaryPath = path + std::string(unfinishedExtension);
+    const std::string temporaryPath = path + std::string(unfinishedFileExtension);
     ErrorText errorText = writeFile(temporaryPath, data, "wb", waitFor);
     std::error_code error;
     if (errorText.empty()) fs::rename(temporaryPath, path, error);
@@ -195,10 +195,10 @@ std::string programName() {
 }
 
 // The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
-int reservationSocket = -1, reservationLock = -1;
+int folderLockSocket = -1, folderLockFile = -1;
 
 void releaseFolder() {
-    for (int* const descriptor : {&reservationSocket, &reservationLock}) {
+    for (int* const descriptor : {&folderLockSocket, &folderLockFile}) {
         if (*descriptor >= 0) ::close(*descriptor);
         *descriptor = -1;
     }
@@ -220,8 +220,8 @@ bool reserveFolderBySocket(const std::string& folder) {
                      status.st_ino);
 
     // Try to give this name to a socket. The socket stays open while the game runs.
-    reservationSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (::bind(reservationSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+    folderLockSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (::bind(folderLockSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
 
     // If another process has the name, the folder is reserved. If there is any other error, the game can still start.
     const bool isTaken = errno == EADDRINUSE; // must be read before releaseFolder() changes `errno`
@@ -238,7 +238,7 @@ int openAndLock(const std::string& path, int& file) {
 }
 
 // Returns true if files in the folder can be locked. Some network drives do not support locks.
-bool supportsLocks(const std::string& folder) {
+bool canLockFilesIn(const std::string& folder) {
     int unusedFile = -1; // no other process locks this file
     const bool isLocked = openAndLock(folder + "/locks", unusedFile) == 0;
     if (unusedFile >= 0) ::close(unusedFile);
@@ -248,9 +248,9 @@ bool supportsLocks(const std::string& folder) {
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file. Returns true if locking fails for any other reason, so that the game can still be played.
 bool reserveFolderByLock(const std::string& folder) {
-    const int error = openAndLock(folder + "/running", reservationLock);
+    const int error = openAndLock(folder + "/running", folderLockFile);
     // On an SMB network drive, EACCES means that the file is locked, or that the drive does not support locks.
-    const bool isLockedByOther = error == EWOULDBLOCK || (error == EACCES && supportsLocks(folder));
+    const bool isLockedByOther = error == EWOULDBLOCK || (error == EACCES && canLockFilesIn(folder));
     return !isLockedByOther;
 }
 
@@ -263,14 +263,14 @@ void denyAccessToOthers(const std::string& folder) {
 
 } // namespace
 
-Files::Files(std::string root, bool writable) : root_(std::move(root)), writable_(writable) {
-    while (root_.size() > 1 && root_.back() == '/') root_.pop_back();
+Files::Files(std::string root, bool writable) : rootFolder_(std::move(root)), writable_(writable) {
+    while (rootFolder_.size() > 1 && rootFolder_.back() == '/') rootFolder_.pop_back();
 }
 
 // Returns the full path of a file. `path` is relative to the folder of this object. Paths that lead out of the folder are not
 // allowed, for example "../other". For them, logs an error and returns no value.
-std::optional<std::string> Files::resolve(std::string_view path) const {
-    std::string file = root_;
+std::optional<std::string> Files::resolvePath(std::string_view path) const {
+    std::string file = rootFolder_;
     bool staysInside = !path.starts_with('/'); // a path that starts with a slash is not relative
 
     // Go through the names in the path, which are separated by slashes. Add each name to the full path.
@@ -289,17 +289,17 @@ std::optional<std::string> Files::resolve(std::string_view path) const {
     return {};
 }
 
-std::optional<std::string> Files::resolveForChange(std::string_view path) const {
-    std::optional<std::string> file = resolve(path);
+std::optional<std::string> Files::resolveWritablePath(std::string_view path) const {
+    std::optional<std::string> file = resolvePath(path);
     if (!file) return {};
-    const bool mayChange = writable_ && *file != root_;
+    const bool mayChange = writable_ && *file != rootFolder_;
     if (mayChange) return file;
     log::error("This file must not be changed: {}", *file);
     return {};
 }
 
 std::optional<std::string> Files::waitForWritesAndResolve(std::string_view path) const {
-    std::optional<std::string> file = resolveForChange(path);
+    std::optional<std::string> file = resolveWritablePath(path);
     if (file) backgroundWriter().waitForWrites(*file);
     return file;
 }
@@ -307,7 +307,7 @@ std::optional<std::string> Files::waitForWritesAndResolve(std::string_view path)
 // Returns the content of a file. Returns no value if there is no such file, or if it cannot be read. `path` is relative to the
 // folder of this object.
 std::optional<std::string> Files::read(std::string_view path) const {
-    const auto file = resolve(path); // the full path; no value if the path is not allowed
+    const auto file = resolvePath(path); // the full path; no value if the path is not allowed
     std::error_code error;
     if (!file || !fs::is_regular_file(*file, error)) return {};
 
@@ -325,7 +325,7 @@ std::optional<std::string> Files::read(std::string_view path) const {
 }
 
 bool Files::exists(std::string_view path) const {
-    const auto file = resolve(path);
+    const auto file = resolvePath(path);
     std::error_code error;
     return file && fs::exists(*file, error);
 }
@@ -346,7 +346,7 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
 
     // Give the work to the other thread. If the path is not allowed, only report the failure. mailbox::post() does this later, so
     // that `done` is never called before writeLater() has returned.
-    if (const auto file = resolveForChange(path))
+    if (const auto file = resolveWritablePath(path))
         backgroundWriter().add(*file, std::move(data), sync, onWritten);
     else
         mailbox::post([onWritten] { onWritten("A file was not written"); });
@@ -384,19 +384,19 @@ bool Files::rename(std::string_view from, std::string_view to) {
 // Returns the names of all files and folders in a folder, sorted. Returns an empty list if the folder does not exist.
 std::vector<std::string> Files::list(std::string_view folder) const {
     std::vector<std::string> names;
-    const auto path = resolve(folder);
+    const auto path = resolvePath(folder);
     if (!path) return names;
 
     // Leave out files that are not completely written. They have a special extension.
     std::error_code error;
     for (fs::directory_iterator entry(*path, error), end; !error && entry != end; entry.increment(error))
-        if (entry->path().extension() != unfinishedExtension) names.push_back(entry->path().filename().string());
+        if (entry->path().extension() != unfinishedFileExtension) names.push_back(entry->path().filename().string());
     std::sort(names.begin(), names.end());
     return names;
 }
 
 std::int64_t Files::size(std::string_view path) const {
-    const auto file = resolve(path);
+    const auto file = resolvePath(path);
     std::error_code error;
     if (!file || !fs::is_regular_file(*file, error)) return -1;
     const std::uintmax_t size = fs::file_size(*file, error);
@@ -405,7 +405,7 @@ std::int64_t Files::size(std::string_view path) const {
 
 std::int64_t Files::freeSpace() const {
     std::error_code error;
-    fs::path folder = root_;
+    fs::path folder = rootFolder_;
     // If the root folder does not exist yet, check the folder in which it will be created.
     while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     const fs::space_info space = fs::space(folder, error);
@@ -427,7 +427,7 @@ Files& programFiles() {
 // false if another process already uses the folder.
 bool lockStorage() {
     // Create the folder if it does not exist yet.
-    const std::string& folder = storage().root();
+    const std::string& folder = storage().rootFolder();
     std::error_code error;
     fs::create_directories(folder, error);
 
@@ -441,9 +441,9 @@ bool lockStorage() {
     return isReserved;
 }
 
-bool hasStorageLock() { return reservationSocket >= 0; }
+bool hasStorageLock() { return folderLockSocket >= 0; }
 
-bool usesDefaultStorageFolder() { return storage().root().starts_with(userDataFolder("")); }
+bool usesDefaultStorageFolder() { return storage().rootFolder().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) {
     releaseFolder();

@@ -16,7 +16,7 @@ namespace rt {
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
-    const std::string& root() const { return root_; }
+    const std::string& rootFolder() const { return rootFolder_; }
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
@@ -35,11 +35,11 @@ public:
     std::int64_t freeSpace() const;
 
 private:
-    std::optional<std::string> resolve(std::string_view path) const;
-    std::optional<std::string> resolveForChange(std::string_view path) const;
-    // Like resolveForChange(), but also waits until writeLater() has finished writing the file.
+    std::optional<std::string> resolvePath(std::string_view path) const;
+    std::optional<std::string> resolveWritablePath(std::string_view path) const;
+    // Like resolveWritablePath(), but also waits until writeLater() has finished writing the file.
     std::optional<std::string> waitForWritesAndResolve(std::string_view path) const;
-    std::string root_;
+    std::string rootFolder_;
     bool writable_;
 };
 

@@ -9,7 +9,7 @@ namespace rt::keyring {
 
 namespace {
 
-using desktop::Handle;
+using desktop::GlibPointer;
 
 // These functions make values that can be sent over D-Bus. A GVariant frees the GVariants that it contains.
 GVariant* dbusTuple(std::initializer_list<GVariant*> values) { return g_variant_new_tuple(values.begin(), values.size()); }
@@ -32,7 +32,7 @@ constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 GVariant* secretAttributes(std::string_view name) {
     GVariantBuilder pairs;
     g_variant_builder_init(&pairs, G_VARIANT_TYPE("a{ss}"));
-    g_variant_builder_add(&pairs, "{ss}", "storage", storage().root().c_str());
+    g_variant_builder_add(&pairs, "{ss}", "storage", storage().rootFolder().c_str());
     g_variant_builder_add(&pairs, "{ss}", "name", std::string(name).c_str());
     return g_variant_builder_end(&pairs);
 }
@@ -54,7 +54,7 @@ GVariant* secretForSession(const std::string& session, std::string_view secret) 
 // Opens a session with the credential store. In this session, secrets are transferred unencrypted. This is safe, because other
 // users cannot read the session bus.
 std::string openSession() {
-    const Handle<GVariant> answer =
+    const GlibPointer<GVariant> answer =
         service.call(servicePath, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
     const char* path = nullptr;
     if (answer) g_variant_get(answer.get(), "(v&o)", nullptr, &path);
@@ -65,27 +65,27 @@ std::string openSession() {
 // other functions can read or delete the secret. Returns an empty text if there is no such secret, or if it is locked.
 std::string findPathOfSecret(std::string_view name) {
     // Ask the credential store for all secrets with this name.
-    const Handle<GVariant> answer =
+    const GlibPointer<GVariant> answer =
         service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", secretAttributes(name)));
     if (!answer) return {};
 
     // The answer contains a list of unlocked secrets and a list of locked ones. Only look at the first list, because the player
     // would have to enter a password for a locked secret.
-    const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
+    const GlibPointer<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
     if (g_variant_n_children(unlocked.get()) == 0) return {};
 
     // Return the path of the first secret in the list.
-    const Handle<GVariant> first(g_variant_get_child_value(unlocked.get(), 0));
+    const GlibPointer<GVariant> first(g_variant_get_child_value(unlocked.get(), 0));
     return g_variant_get_string(first.get(), nullptr);
 }
 
 bool isUnlocked() {
-    const Handle<GVariant> answer = service.call(secretCollectionPath, "org.freedesktop.DBus.Properties", "Get",
-                                                 g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
+    const GlibPointer<GVariant> answer = service.call(secretCollectionPath, "org.freedesktop.DBus.Properties", "Get",
+                                                      g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
     if (!answer) return false;
     GVariant* locked = nullptr;
     g_variant_get(answer.get(), "(v)", &locked);
-    return !g_variant_get_boolean(Handle<GVariant>(locked).get());
+    return !g_variant_get_boolean(GlibPointer<GVariant>(locked).get());
 }
 
 } // namespace
@@ -100,14 +100,14 @@ std::string get(std::string_view name) {
     if (session.empty()) return {};
 
     // Ask for the secret.
-    const Handle<GVariant> answer =
+    const GlibPointer<GVariant> answer =
         service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
 
     // The answer contains a tuple of four elements: session, parameters, value and content type. The secret itself is the value.
     constexpr gsize valueIndex = 2;
-    const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
-    const Handle<GVariant> value(g_variant_get_child_value(secret.get(), valueIndex));
+    const GlibPointer<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
+    const GlibPointer<GVariant> value(g_variant_get_child_value(secret.get(), valueIndex));
     gsize size = 0;
     const auto* bytes = static_cast<const char*>(g_variant_get_fixed_array(value.get(), &size, 1));
     return {bytes, size};
@@ -127,7 +127,7 @@ bool set(std::string_view name, std::string_view secret) {
     constexpr gboolean replaceOldSecret = TRUE;
     GVariant* const arguments =
         dbusTuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
-    const Handle<GVariant> answer =
+    const GlibPointer<GVariant> answer =
         service.call(secretCollectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
 
     // The answer consists of two texts, which the format "(&o&o)" reads. Only the first one matters. It is the address of the

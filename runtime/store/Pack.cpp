@@ -18,7 +18,7 @@ enum class Kind : char {
     Date = 'd',
     List = '[',
     Record = '{',
-    Repeated = '@', // followed by the number of a list or record that was already written
+    Reference = '@', // followed by the number of a list or record that was already written
 };
 
 class ValuePacker {
@@ -66,7 +66,7 @@ private:
     bool writeReferenceIfRepeated(const void* contents) {
         const auto [reference, isNew] = referenceNumbers_.emplace(contents, referenceNumbers_.size());
         if (isNew) return false;
-        write(Kind::Repeated);
+        write(Kind::Reference);
         write(reference->second);
         return true;
     }
@@ -101,7 +101,7 @@ public:
 private:
     Value read() {
         constexpr int maxDepth = 2000; // limits the recursion, so that damaged data cannot overflow the stack
-        damaged_ = damaged_ || depth_ > maxDepth;
+        damaged_ = damaged_ || recursionDepth_ > maxDepth;
         if (damaged_) return {};
         switch (static_cast<Kind>(readByte())) {
         case Kind::Absent: return {};
@@ -113,27 +113,27 @@ private:
         case Kind::Text: return readText();
         case Kind::List: return readList();
         case Kind::Record: return readRecord();
-        case Kind::Repeated:
-            if (const std::size_t number = readSize(); number < sharedValues_.size()) return sharedValues_[number];
+        case Kind::Reference:
+            if (const std::size_t number = readSize(); number < listsAndRecords_.size()) return listsAndRecords_[number];
         }
         damaged_ = true;
         return {};
     }
     Value readList() {
-        Value list = sharedValues_.emplace_back(Value::list());
-        ++depth_;
+        Value list = listsAndRecords_.emplace_back(Value::list());
+        ++recursionDepth_;
         for (std::size_t remaining = readSize(); remaining > 0 && !damaged_; --remaining) list.push(read());
-        --depth_;
+        --recursionDepth_;
         return list;
     }
     Value readRecord() {
-        Value record = sharedValues_.emplace_back(Value::record());
-        ++depth_;
+        Value record = listsAndRecords_.emplace_back(Value::record());
+        ++recursionDepth_;
         for (std::size_t remaining = readSize(); remaining > 0 && !damaged_; --remaining) {
             const std::string key = readText();
             record.set(key, read());
         }
-        --depth_;
+        --recursionDepth_;
         return record;
     }
     unsigned char readByte() {
@@ -173,8 +173,8 @@ private:
     }
 
     std::string_view unreadBytes_;
-    std::vector<Value> sharedValues_; // all lists and records that were read so far; Kind::Repeated refers to them by index
-    int depth_ = 0;
+    std::vector<Value> listsAndRecords_; // all lists and records that were read so far; Kind::Reference refers to them by index
+    int recursionDepth_ = 0;
     bool damaged_ = false;
 };
 

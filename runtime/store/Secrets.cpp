@@ -87,7 +87,7 @@ private:
             secrets.remove(name);
         else
             secrets.set(name, secret);
-        if (!writeForOwnerOnly(storage().root() + "/" + secretsFile, json::write(secrets)))
+        if (!writeForOwnerOnly(storage().rootFolder() + "/" + secretsFile, json::write(secrets)))
             log::error("Cannot save the secrets: {}", std::strerror(errno));
     }
 };

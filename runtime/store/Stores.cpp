@@ -65,18 +65,18 @@ public:
         wasReopened_ = wasReopened_ || mustReopen;
         close();
         std::error_code error;
-        std::filesystem::create_directories(storage().root(), error);
+        std::filesystem::create_directories(storage().rootFolder(), error);
         if (!exists())
-            replaceWithRescued(); // if the game was killed while replacing a damaged database, complete the replacement
+            replaceDamagedDatabase(); // if the game was killed while replacing a damaged database, complete the replacement
         if (open()) return true;
         if (!isWritable()) return openForReading();
         const bool usesLocks = !fileAccessMethod_;
-        if (usesLocks && hasStorageLock() && !supportsLocks()) {
+        if (usesLocks && hasStorageLock() && !canLockFiles()) {
             log::warn("The player's folder does not support file locks");
             fileAccessMethod_ = "unix-none"; // SQLite without file locks
             if (open()) return true;
         }
-        if (damaged_) return rescueRecords() && replaceWithRescued() && open();
+        if (damaged_) return rescueRecords() && replaceDamagedDatabase() && open();
         // Reading may still work, for example if the disk quota leaves no room for the write-ahead log.
         return !locked_ && exists() && openForReading();
     }
@@ -88,7 +88,7 @@ public:
     bool takeReopenedFlag() { return std::exchange(wasReopened_, false); }
     bool exists() const { return ::access(databaseFile().c_str(), F_OK) == 0; }
     bool isWritable() const {
-        return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(databaseFile().c_str(), W_OK) == 0);
+        return ::access(storage().rootFolder().c_str(), W_OK) == 0 && (!exists() || ::access(databaseFile().c_str(), W_OK) == 0);
     }
     bool isLocked() const { return locked_; }
 
@@ -141,8 +141,8 @@ private:
 
     // Returns true if the player's folder supports file locks. Without file locks, SQLite wrongly reports that another program
     // has locked the database.
-    static bool supportsLocks() {
-        const std::string path = storage().root() + "/locks"; // a file that only this test uses
+    static bool canLockFiles() {
+        const std::string path = storage().rootFolder() + "/locks"; // a file that only this test uses
         const int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         if (file < 0) return true;
         const auto tryLock = [file](short type) {
@@ -156,7 +156,7 @@ private:
         ::close(file); // keep the file, because a full disk quota might prevent creating it again
         return isLocked;
     }
-    std::string databaseFile() const { return storage().root() + "/stores.db"; }
+    std::string databaseFile() const { return storage().rootFolder() + "/stores.db"; }
     std::string damagedFile() const { return databaseFile() + ".damaged"; }
 
     bool openHandle(const std::string& name) {
@@ -246,11 +246,11 @@ private:
         locked_ = code == SQLITE_BUSY;
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
     }
-    // Copies all readable records from a damaged database into the file `rescuedFile`. replaceWithRescued() then replaces the
+    // Copies all readable records from a damaged database into the file `rescuedFile`. replaceDamagedDatabase() then replaces the
     // database with this file.
     bool rescueRecords() {
         std::error_code error;
-        // There may be an old backup from an earlier rescue. replaceWithRescued() will replace this backup. Delete the old
+        // There may be an old backup from an earlier rescue. replaceDamagedDatabase() will replace this backup. Delete the old
         // backup's write-ahead log now, because it does not fit the new backup.
         std::filesystem::remove(damagedFile() + "-wal", error);
         if (!openHandle(":memory:") ||
@@ -280,7 +280,7 @@ private:
     }
     // Replaces the damaged database with the file written by rescueRecords(). If the game is killed during the replacement, the
     // next start of the game completes it.
-    bool replaceWithRescued() {
+    bool replaceDamagedDatabase() {
         if (!storage().exists(rescuedFile)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
                    damagedFile());
@@ -332,7 +332,7 @@ public:
     bool syncToDisk() override { return flush() && database_.syncToDisk(); }
 
     void clear(std::string_view name) override {
-        Store& store = openedStores_[std::string(name)];
+        DataStore& store = openedStores_[std::string(name)];
         store.record.clear();
         store.loaded = true; // otherwise, the next flush() would load the old data again
         const bool isDeleted = database_.ensureOpen() && database_.write(name, {});
@@ -347,7 +347,7 @@ public:
     LoadError loadErrorOf(std::string_view name) const override {
         const auto entry = openedStores_.find(name);
         if (entry == openedStores_.end()) return LoadError::None;
-        const Store& store = entry->second;
+        const DataStore& store = entry->second;
         if (!store.loaded) return database_.exists() ? LoadError::Locked : LoadError::None;
         return store.damaged ? LoadError::Damaged : LoadError::None;
     }
@@ -364,7 +364,7 @@ public:
     }
 
 private:
-    struct Store {
+    struct DataStore {
         Value record = Value::record();
         // The record's data in the database, in the format of pack(). nullopt: reading or deleting the record has failed, so the
         // data is unknown.
@@ -374,7 +374,7 @@ private:
 
     // Copies the saved values into the record in memory. Other values that the game has already set in this record are kept. If
     // both have a value with the same name, the saved value wins.
-    bool load(const std::string& name, Store& store) {
+    bool load(const std::string& name, DataStore& store) {
         store.savedData = database_.read(name);
         if (!store.savedData) return false;
         const bool hasNoData = store.savedData->empty();
@@ -390,9 +390,9 @@ private:
             for (const auto& [key, value] : savedRecord->members()) store.record.set(key, value);
         return true;
     }
-    static std::string packedRecord(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }
+    static std::string packedRecord(const DataStore& store) { return store.record.empty() ? std::string() : pack(store.record); }
 
-    std::map<std::string, Store, std::less<>> openedStores_;
+    std::map<std::string, DataStore, std::less<>> openedStores_;
     mutable Database database_;
 };
 
@@ -403,11 +403,11 @@ std::unique_ptr<DatabaseStores>& instance() {
 
 } // namespace
 
-Stores& stores() {
+Stores& dataStores() {
     if (!instance()) instance() = std::make_unique<DatabaseStores>();
     return *instance();
 }
 
-void closeStores() { instance().reset(); }
+void closeDataStores() { instance().reset(); }
 
 } // namespace rt

@@ -27,8 +27,8 @@ public:
     virtual std::vector<std::string> names() const = 0;        // names of all opened or saved records, sorted
     virtual std::size_t size(std::string_view name) const = 0; // bytes that the record needs when it is saved
 };
-Stores& stores();
-void closeStores(); // does not flush; if a record is opened later, it is read from the disk again
+Stores& dataStores();
+void closeDataStores(); // does not flush; if a record is opened later, it is read from the disk again
 
 // Saves login tokens and other secrets: in the system's credential store if there is one, otherwise in a file that other users
 // cannot read.

@@ -14,7 +14,7 @@ rt::devices::NativeModule& tracker() { return *rt::device().installAttribution; 
 
 // Called when the game starts. Starts the attribution service, which finds out through which advertisement a player has come to
 // the game.
-void AttributionTrackerData::start() {
+void AttributionTrackerData::startTracking() {
     constexpr bool buffersEvents = false; // send each event immediately
     if (tracker().supported())
         tracker().call("start", rt::Value::list({tokenFromSettings("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));

@@ -10,7 +10,7 @@ public:
     static constexpr const char *launch = "launch", *levelUp = "levelUp", *payWindow = "payWindow", *saleRevenue = "saleRevenue",
                                 *tutorStart = "tutorStart", *tutorFinish = "tutorFinish";
 
-    static void start();
+    static void startTracking();
     static void track(const char* event); // `event`: one of the six constants above
 };
 

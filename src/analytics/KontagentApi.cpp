@@ -26,19 +26,19 @@ void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
 
-Value addEncodedData(Value parameters, const Value& options) {
+Value addBase64Data(Value parameters, const Value& options) {
     setIfGiven(parameters, "data", Base64::Encode(options["data"].text()));
     return parameters;
 }
 
 Value addEventDetails(Value parameters, const Value& options) {
     for (const std::string number : {"1", "2", "3"}) setIfGiven(parameters, "st" + number, options["subtype" + number]);
-    return addEncodedData(parameters, options);
+    return addBase64Data(parameters, options);
 }
 
 // In the messages to the statistics service, "s" is the sender, "r" the recipients and "u" the tag of the player's message.
-Value sentMessageParameters(const std::string& sender, const std::string& recipients, const std::string& tag,
-                            const Value& options) {
+Value playerMessageParameters(const std::string& sender, const std::string& recipients, const std::string& tag,
+                              const Value& options) {
     return addEventDetails(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
 }
 
@@ -113,11 +113,11 @@ void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedC
     else if (!referringMessageTag_.empty())
         parameters.set("u", referringMessageTag_);
 
-    sendMessage("apa", addEncodedData(parameters, options), std::move(done));
+    sendMessage("apa", addBase64Data(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackApplicationRemoved(Text userId, Options options) {
-    sendMessage("apr", addEncodedData(Value::record({{"s", userId}}), options));
+    sendMessage("apr", addBase64Data(Value::record({{"s", userId}}), options));
 }
 
 void KontagentApi::trackUserInformation(Text userId, Options options) {
@@ -126,7 +126,7 @@ void KontagentApi::trackUserInformation(Text userId, Options options) {
     setIfGiven(parameters, "g", options["gender"]);
     setIfGiven(parameters, "lc", rt::utf8::upper(options["country"].text()));
     setIfGiven(parameters, "f", options["friendCount"]);
-    sendMessage("cpu", addEncodedData(parameters, options));
+    sendMessage("cpu", addBase64Data(parameters, options));
 }
 
 void KontagentApi::trackRevenue(Text userId, int value, Options options) {
@@ -138,7 +138,7 @@ void KontagentApi::trackRevenue(Text userId, int value, Options options) {
 void KontagentApi::trackGoalCount(Text userId, Options options) {
     Value parameters = Value::record({{"s", userId}});
     for (const std::string number : {"1", "2", "3", "4"}) setIfGiven(parameters, "gc" + number, options["goalCount" + number]);
-    sendMessage("gci", addEncodedData(parameters, options));
+    sendMessage("gci", addBase64Data(parameters, options));
 }
 
 // Tells the statistics service that the player has received a reward, because they have opened the game through a link.
@@ -155,7 +155,7 @@ void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int lev
 }
 
 void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("ins", sentMessageParameters(senderId, recipients, tag, options));
+    sendMessage("ins", playerMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
@@ -164,7 +164,7 @@ void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options optio
 }
 
 void KontagentApi::trackNotificationSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nts", sentMessageParameters(senderId, recipients, tag, options));
+    sendMessage("nts", playerMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options options) {
@@ -172,7 +172,7 @@ void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options
 }
 
 void KontagentApi::trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nes", sentMessageParameters(senderId, recipients, tag, options));
+    sendMessage("nes", playerMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Options options) {

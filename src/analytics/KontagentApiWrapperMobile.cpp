@@ -21,7 +21,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double secondsBetweenSamples = 30; // seconds
+constexpr double secondsBetweenReports = 30; // seconds
 constexpr int maxSubtypes = 3;
 constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
                                        "load_game_res_screen"};
@@ -190,8 +190,9 @@ void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
 
     // Start the timer. Use rt::clock(), which stops while the device sleeps. A timer from rt::timers() would send all missed
     // reports when the device wakes up.
-    if (!sampleTimer_)
-        sampleTimer_ = rt::clock().everySeconds(secondsBetweenSamples, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
+    if (!frameRateTimer_)
+        frameRateTimer_ =
+            rt::clock().everySeconds(secondsBetweenReports, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 
 } // namespace hollyfen

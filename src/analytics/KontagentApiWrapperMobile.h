@@ -40,7 +40,7 @@ private:
 
     const std::string apiKey_;
     std::string userId_;
-    std::shared_ptr<rt::DelayedCall> sampleTimer_;
+    std::shared_ptr<rt::DelayedCall> frameRateTimer_;
 };
 
 struct DisplayScreenNameConverter {

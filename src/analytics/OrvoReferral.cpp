@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char *settingsGroup = "Referrel", *reportedKey = "ref";
 
-bool wasReported() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
+bool wasReferralReported() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
 
 } // namespace
 
@@ -37,7 +37,7 @@ void OrvoReferral::init() {
 // Called when the game starts, after init(). Reports the link that has led the player to the app store. Does this only once per
 // installation.
 void OrvoReferral::report() {
-    if (uniqueTrackingTag.empty() || wasReported()) return;
+    if (uniqueTrackingTag.empty() || wasReferralReported()) return;
 
     // Called when the statistics service has received the report. Stores this, so that the game does not send the report again.
     const auto onAccepted = [] {
@@ -52,6 +52,6 @@ void OrvoReferral::report() {
                                                                       "stream", noOptions, onAccepted);
 }
 
-bool OrvoReferral::isNeedTrackRef() { return wasReported(); } // the name says the opposite of the result
+bool OrvoReferral::isNeedTrackRef() { return wasReferralReported(); } // the name says the opposite of the result
 
 } // namespace hollyfen

@@ -128,7 +128,7 @@ void OrvoStatWrapper::trackUseBooster(int booster, int level, int replay) {
 }
 
 void OrvoStatWrapper::trackCustom(const std::string& type, int value, const std::string& extra) {
-    if (isReady()) channel->sendCustom(type, value, extra);
+    if (isReady()) channel->sendCustomEvent(type, value, extra);
 }
 
 void OrvoStatWrapper::trackCounter(const std::string& type) { send("counter", Value::record({{"type", type}})); }

@@ -88,7 +88,7 @@ void PellStatistics::trackMission(std::string_view type, int level, int completi
 }
 
 void PellStatistics::trackCustom(std::string_view type, int value, std::string_view extra) {
-    if (logIfOnline("custom", type, extra, value)) channel().sendCustom(type, value, extra);
+    if (logIfOnline("custom", type, extra, value)) channel().sendCustomEvent(type, value, extra);
 }
 
 void PellStatistics::trackFirstLevels(int level, int value, std::string_view step) {

@@ -52,7 +52,7 @@ void StatisticsChannel::sendMission(std::string_view type, int level, int comple
     send("mission", Value::record({{"event_type", type}, {"mission", level}, {"complete", completion}}));
 }
 
-void StatisticsChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
+void StatisticsChannel::sendCustomEvent(std::string_view type, int value, std::string_view extra) {
     if (value == -1) value = ++lastCustomEventNumber_;
     send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value}}));
 }

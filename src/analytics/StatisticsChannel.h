@@ -24,7 +24,7 @@ public:
     void sendPost(const std::string& type);
     void sendMission(std::string_view type, int level, int completion);
     // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
-    void sendCustom(std::string_view type, int value, std::string_view extra);
+    void sendCustomEvent(std::string_view type, int value, std::string_view extra);
 
 private:
     std::string signature(const rt::Value& fields) const;

@@ -113,7 +113,7 @@ void Display::enterScreen(int key, ScreenParam param) {
         enterMap(param.delayFrames);
         if (param.callback) param.callback(); // whoever opens the map can pass a function that is called now
         return;
-    case GAME_SCREEN: return enterGame(param);
+    case GAME_SCREEN: return enterLevel(param);
     case GAME_MINESWEEPER: return enterMinesweeper(param);
     }
 }
@@ -262,7 +262,7 @@ void Display::showMap() {
     loadingPanel().hide();
 
     // If the player comes from a level, the picture behind this level may still exist. Remove it.
-    if (BubbleFieldMask* const levelBackground = BubbleFieldMask::instance()) levelBackground->disposeAll();
+    if (BubbleFieldMask* const levelBackground = BubbleFieldMask::instance()) levelBackground->disposeWithTiles();
 
     // If the player comes from another screen, such as the menu, scroll the map to their current level.
     const bool comesFromLevel = previousScreen_ == GAME_SCREEN;

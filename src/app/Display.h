@@ -66,7 +66,7 @@ private:
     void enterMenu();
     void createMenu();
     void enterMap(int delayFrames);
-    void enterGame(const ScreenParam& param);
+    void enterLevel(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void callLater(int frames, std::function<void()> step);
@@ -77,12 +77,12 @@ private:
     void hideMap();
     void replaceMapLater(int delayFrames, std::function<void()> createScreen);
     void replaceMapByLevel(const ScreenParam& param);
-    void loadGame(const ScreenParam& param);
-    void initGame(const ScreenParam& param);
-    void showGame();
-    void onGameShown();
+    void loadLevel(const ScreenParam& param);
+    void createLevel(const ScreenParam& param);
+    void showLevel();
+    void onLevelShown();
     void layOutLevel();
-    void placeLevel();
+    void fitLevelToScreen();
     void startFirstLevel();
     void updateMapWhenUncovered();
     void trackEndOfLevel(int result) const; // `result`: one of the constants BubbleMain::END_GAME_...

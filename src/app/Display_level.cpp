@@ -123,7 +123,7 @@ void Display::startLoadingLevel() {
 }
 
 // Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
-void Display::enterGame(const ScreenParam& param) {
+void Display::enterLevel(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
     if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced();
 
@@ -137,7 +137,7 @@ void Display::enterGame(const ScreenParam& param) {
     removeMenu();
     replaceMapByLevel(param);
 
-    // Stop the music of the other screens. initGame() plays the music of the level.
+    // Stop the music of the other screens. createLevel() plays the music of the level.
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
 }
@@ -145,28 +145,28 @@ void Display::enterGame(const ScreenParam& param) {
 // Removes the map and opens the level, now or after the delay in `param`.
 void Display::replaceMapByLevel(const ScreenParam& param) {
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
-    loadGame(param);
+    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, [this, param] { loadLevel(param); });
+    loadLevel(param);
     hideMap();
 }
 
 // Called when the player starts a level. Loads the level's pictures, and then creates the level.
-void Display::loadGame(const ScreenParam& param) {
+void Display::loadLevel(const ScreenParam& param) {
     const bool areAtlasesLoaded = loadAtlases();
-    if (areAtlasesLoaded) return initGame(param);
+    if (areAtlasesLoaded) return createLevel(param);
 
     // Some pictures are missing, so download them first. In the meantime, the player may go to another screen. Then do not create
     // the level, but load the pictures anyway, because the next level needs them.
     updateAssets([this, param, previousCount = screenSwitchCount_] {
         loadAtlases();
         const bool hasPlayerLeft = screenSwitchCount_ != previousCount;
-        if (!hasPlayerLeft) initGame(param);
+        if (!hasPlayerLeft) createLevel(param);
     });
 }
 
-// Called when the level's pictures are loaded. Creates the level behind the loading screen. One second later, showGame() lets the
-// level slide in.
-void Display::initGame(const ScreenParam& param) {
+// Called when the level's pictures are loaded. Creates the level behind the loading screen. One second later, showLevel() lets
+// the level slide in.
+void Display::createLevel(const ScreenParam& param) {
     // Report the start of the level to the statistics services.
     const int number = param.level["id"].integer();
     Log::add("initGame!!!!!!!! Level", number);
@@ -194,7 +194,7 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(Dialog::layer());
     gamePanel_->reorgonizeSettings(); // moves the settings button in front of the level
 
-    // Calculate the final positions of the level and the panel. Then move both out of the screen, so that showGame() can slide
+    // Calculate the final positions of the level and the panel. Then move both out of the screen, so that showLevel() can slide
     // them in.
     layOutLevel();
     runningLevel->setY(runningLevel->y() - 1.5 * runningLevel->height());
@@ -203,7 +203,7 @@ void Display::initGame(const ScreenParam& param) {
     // Keep the loading screen in front of everything. Hide it after half a second, and show the level after one second.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
-    callLater(framesUntilLevelShows, [this] { showGame(); });
+    callLater(framesUntilLevelShows, [this] { showLevel(); });
 
     // Report the start of the level to another statistics service, but only for the first ten levels.
     constexpr int started = 0; // when the player has won the level, 1 is reported
@@ -211,7 +211,7 @@ void Display::initGame(const ScreenParam& param) {
 }
 
 // Called one second after a new level was created. The level and its panel are still outside the screen. Lets them slide in.
-void Display::showGame() {
+void Display::showLevel() {
     Log::add("!!!!showGame");
     statistics().screen = GAME_SCREEN;
 
@@ -220,14 +220,14 @@ void Display::showGame() {
     runningLevel->init();                   // for example, sets the number of moves
     HelperHF::initBoostersHelper();         // finds out which boosters the tutorial still has to explain
 
-    // First the level slides in from above, then the panel from the left. After that, onGameShown() lets the player begin.
+    // First the level slides in from above, then the panel from the left. After that, onLevelShown() lets the player begin.
     rt::clock().tween(runningLevel.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
     rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
-        callLater(framesUntilLevelStarts, [this] { onGameShown(); });
+        callLater(framesUntilLevelStarts, [this] { onLevelShown(); });
     });
 }
 
-void Display::onGameShown() {
+void Display::onLevelShown() {
     runningLevel->canShowHelperNow = true;
     runningLevel->showGameTypeMessage();
     runningLevel->canEscapeGame = true;
@@ -255,13 +255,13 @@ void Display::layOutLevel() {
     Log::i("onResize + game + gamePanel");
     // Lay out the panel first, because the position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
-    placeLevel();
+    fitLevelToScreen();
     if (gamePanel_) gamePanel_->setPosition(0, 0);
 }
 
 // Called when a level opens, and when the size of the screen has changed. Adapts the level's position and size to the screen. The
 // field must fit between the score panel and the boosters.
-void Display::placeLevel() {
+void Display::fitLevelToScreen() {
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles of the field, which are a part of the level
     const bool isLevelCreated = runningLevel && runningLevel->gameState && frame;
     if (!isLevelCreated) return;

@@ -42,7 +42,7 @@ class ShellImplementation : public Shell {
     void unfreezeAll() override {
         if (Main::instance) Display::unfreezeAll(); // when the program ends, Main may be destroyed before the windows
     }
-    void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
+    void onStartupScreenFadedOut() override { Display::getInstance().activateMenuScreenTouch(); }
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
 
     rt::DisplayPtr loginPanel() override { return Main::socNetworkPanelInstance; }
@@ -76,7 +76,7 @@ class ShellImplementation : public Shell {
     std::string socialNetworkLanguage() const override {
         return !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
     }
-    std::string languageServerUrl() const override { return IpManager::getLangIp(); }
+    std::string languageFilesUrl() const override { return IpManager::getLangIp(); }
     bool isOnline() const override { return NetworkChecker::isOnline(); }
 
     // -- the start

@@ -45,13 +45,13 @@ void HollyfenLauncher::layOut() {
 
 void HollyfenLauncher::onEnterFrame() {
     // In each game step, move the progress bar half of the remaining way to `maxPercents`.
-    if (percents_ < maxPercents) setProgress(percents_ + std::max(1, int(maxPercents - percents_) / 2));
+    if (progressPercent_ < maxPercents) setProgress(progressPercent_ + std::max(1, int(maxPercents - progressPercent_) / 2));
 }
 
 void HollyfenLauncher::setProgress(double percents) {
-    percents_ = std::min(100.0, percents);
-    preloader_->setProgressText(int(percents_));
-    preloader_->setProgress(std::max(1, int(percents_)));
+    progressPercent_ = std::min(100.0, percents);
+    preloader_->setProgressText(int(progressPercent_));
+    preloader_->setProgress(std::max(1, int(progressPercent_)));
 }
 
 void HollyfenLauncher::advanceProgressBar(int percents) { maxPercents = std::min(100, maxPercents + percents); }

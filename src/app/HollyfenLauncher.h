@@ -22,7 +22,7 @@ protected:
 
     std::shared_ptr<PreloaderMobInt> preloader_;
     std::shared_ptr<Main> game_;
-    double percents_ = 0;
+    double progressPercent_ = 0;
     int maxPercents = 0; // the progress bar moves towards this percentage
 
 private:

@@ -80,7 +80,7 @@ std::deque<std::string> xmlFilesToLoad() {
 }
 
 // Reads the XML file that describes the parts of an atlas.
-std::string readDescriptor(const std::string& name) {
+std::string readAtlasXml(const std::string& name) {
     const std::string file = Root3dAsset::descriptorFile(name);
     auto text = rt::storage().read(file);
     if (!text) throw std::runtime_error(file + " is missing");
@@ -237,7 +237,7 @@ void HollyfenLauncherMobile::preloadAssets() {
     // pictures). From now on, the startup screen shows the progress of the whole start. Each file counts as one percent.
     try {
         while (!xmlQueue.empty()) {
-            Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
+            Root3dAsset::XMLArray[xmlQueue.front()] = readAtlasXml(xmlQueue.front());
             xmlQueue.pop_front();
             advanceProgressBar(1);
         }
@@ -286,7 +286,7 @@ void HollyfenLauncherMobile::repairAssets(const std::string& brokenFile, const s
 
 // Called when the menu is ready. Waits until the progress bar has reached 100 %.
 void HollyfenLauncherMobile::preloaderFinish() {
-    if (percents_ == 100) return finishStartup();
+    if (progressPercent_ == 100) return finishStartup();
     maxPercents = 100;
     rt::timers().afterMilliseconds(progressCheckInterval, this, [this] { preloaderFinish(); });
 }

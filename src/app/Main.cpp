@@ -62,7 +62,7 @@ rt::Value startParameters() {
 }
 
 // Writes the arguments to the log. Omits the query of each link, because the query may contain a secret signature.
-void logInvocation(const rt::Value& arguments, const char* reason) {
+void logLaunchArguments(const rt::Value& arguments, const char* reason) {
     rt::Value shown = rt::Value::list();
     for (const rt::Value& argument : arguments.items())
         shown.push(rt::withoutQuery(argument.isText() ? argument.text() : rt::json::write(argument)));
@@ -92,7 +92,7 @@ Main::~Main() {
 // concern the whole game.
 void Main::onCreated() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
-    AttributionTrackerData::start(); // finds out through which advertisement the player has come to the game
+    AttributionTrackerData::startTracking(); // finds out through which advertisement the player has come to the game
 
     // When the launcher adds this object to the stage, init() continues the start of the game.
     on(ADDED_TO_STAGE, this, &Main::init);
@@ -212,8 +212,8 @@ void Main::startMenu() {
     Track::app_complete();
 
     // Start the remaining services.
-    MobileNetworkingManager::init(); // statistics, server addresses and the device's game services
-    AskFriendsManager::init();       // on a new day, the player can ask friends for help again
+    MobileNetworkingManager::init();    // statistics, server addresses and the device's game services
+    AskFriendsManager::resetOnNewDay(); // on a new day, the player can ask friends for help again
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
 
     // If the player was logged in to a social network when the game was closed, log them in again.
@@ -304,7 +304,7 @@ std::string Main::getApplicationDump() const {
 // Called when the player starts the game, and when they start it again while it is running, for example through a link.
 // `event.data` is the list of command-line arguments.
 void Main::onInvoke(rt::Event& event) {
-    logInvocation(event.data, "standard");
+    logLaunchArguments(event.data, "standard");
 
     // Find a link in the arguments. Each argument is either a link or a start parameter such as "network=vkm".
     const auto& arguments = event.data.items();
@@ -325,7 +325,7 @@ void Main::onInvoke(rt::Event& event) {
 }
 
 void Main::onNotification(const rt::Value& argument) {
-    logInvocation(rt::Value::list({argument}), "notification");
+    logLaunchArguments(rt::Value::list({argument}), "notification");
     const rt::Value notice = argument.isText() ? rt::json::parse(argument.text()).value_or(rt::Value()) : argument;
     if (!notice.isRecord()) return Log::w("[Main] onInvoke :: The notification's argument is not a record");
     if (notice.has("id")) KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + notice["id"].text());

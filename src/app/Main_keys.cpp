@@ -82,7 +82,7 @@ struct BackKeyRule {
     void (*act)();
     bool checksNextRules = false;
 };
-constexpr bool checkNextBackKeyRules = true;
+constexpr bool alsoCheckNextRules = true;
 constexpr BackKeyRule backKeyRules[] = {
     {ErrorDialog::isShown, doNothing},
     {LevelLoadingPanel::isSpinnerHeldOnScreen, doNothing},
@@ -105,13 +105,13 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return WebBrowser::onScreen; }, WebBrowser::closeByBackKey},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
-    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, checkNextBackKeyRules},
+    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, alsoCheckNextRules},
     {[] { return !Root3d::instance->isTouchable(); }, doNothing},
     {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*endsLevelPurchase=*/true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
-     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, checkNextBackKeyRules},
+     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, alsoCheckNextRules},
     {Display::isMap, leaveMap},
     {Display::isMenu, askToExitGame},
 };

@@ -73,8 +73,8 @@ void PreloaderMobInt::placeTitle(double fittingScale) {
 void PreloaderMobInt::showProgress() {
     if (auto* const big = findChild("persent_big")) big->setVisible(false);
     setStatusText(statusText_);
-    setProgressText(percents_);
-    setProgress(frame_);
+    setProgressText(textPercent_);
+    setProgress(barPercent_);
 }
 
 void PreloaderMobInt::setStatusText(const std::string& text) {
@@ -83,17 +83,17 @@ void PreloaderMobInt::setStatusText(const std::string& text) {
 }
 
 void PreloaderMobInt::setProgressText(int percents) {
-    percents_ = percents;
+    textPercent_ = percents;
     if (auto* const number = findChild<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
 }
 
 void PreloaderMobInt::setProgress(int frame) {
-    frame_ = std::clamp(frame, 1, 100);
+    barPercent_ = std::clamp(frame, 1, 100);
     const auto* const bar = findChild<Container>("progressLoader");
     rt::DisplayObject* const fill = bar ? bar->findChild("fill") : nullptr;
     if (!fill) return;
     const rt::Rect whole = fill->localBounds();
-    fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * frame_ / 100, whole.height});
+    fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * barPercent_ / 100, whole.height});
 }
 
 // Called when the game has loaded. The layout of the startup screen also contains the large text "Loading...", which only the

@@ -27,7 +27,7 @@ private:
 
     std::string layoutName_;
     std::string statusText_;
-    int percents_ = 0, frame_ = 1;
+    int textPercent_ = 0, barPercent_ = 1;
 };
 
 } // namespace hollyfen

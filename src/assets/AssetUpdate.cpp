@@ -40,7 +40,7 @@ bool isLocalFile(const std::string& address) { return address.starts_with("file:
 // Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
 std::string urlFromSettings(const std::string& address) {
     if (address.empty() || isUrl(address)) return address;
-    return rt::fileUrl(rt::programFiles().root() + "/" + address);
+    return rt::fileUrl(rt::programFiles().rootFolder() + "/" + address);
 }
 // Returns the URL of an address in a downloaded configuration. It always belongs to a web server, never to a local file.
 std::string webUrl(const std::string& address) {
@@ -77,8 +77,8 @@ const std::string& hostFileListQuery() {
 }
 
 // Creates a monitor that checks every five seconds whether the address can be reached.
-std::unique_ptr<rt::ReachabilityMonitor> createMonitor(const std::string& address,
-                                                       std::function<void(bool isReachable)> onChanged) {
+std::unique_ptr<rt::ReachabilityMonitor> createReachabilityMonitor(const std::string& address,
+                                                                   std::function<void(bool isReachable)> onChanged) {
     auto monitor = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, std::move(onChanged));
     monitor->setIdleTimeout(networkTimeout);
     if (isLocalFile(address)) monitor->allowFileUrl();
@@ -87,10 +87,10 @@ std::unique_ptr<rt::ReachabilityMonitor> createMonitor(const std::string& addres
 
 } // namespace
 
-AssetUpdate::CachedResults& AssetUpdate::cachedResults() {
-    static std::unique_ptr<CachedResults> known;
+AssetUpdate::CachedHostData& AssetUpdate::cachedHostData() {
+    static std::unique_ptr<CachedHostData> known;
     if (!known) {
-        known = std::make_unique<CachedResults>();
+        known = std::make_unique<CachedHostData>();
         rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
     }
     return *known;
@@ -124,7 +124,7 @@ bool AssetUpdate::isComplete() {
 }
 
 std::string AssetUpdate::unwritableFolder() {
-    return isComplete() ? std::string() : rt::findUnwritableFolder(rt::storage().root(), assetFolder);
+    return isComplete() ? std::string() : rt::findUnwritableFolder(rt::storage().rootFolder(), assetFolder);
 }
 
 bool AssetUpdate::hasWantedPictureSize() {
@@ -157,14 +157,14 @@ void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void(
 void AssetUpdate::pingConfigurationAddresses() {
     if (!mainConfigurationUrl().empty()) ping(mainConfigurationUrl());
     if (!backupConfigurationUrl().empty()) ping(backupConfigurationUrl());
-    if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
+    if (pings_.empty()) onConfigurationUnreachable(); // both addresses in the settings are empty
 }
 
 // Checks for five seconds whether the address can be reached. It is the address of a configuration, a file that tells the game
 // where to download its pictures.
 void AssetUpdate::ping(const std::string& address) {
     // Start the check. If the main address answers, onPingAnswered() continues the update at once.
-    pings_[address] = createMonitor(address, [this, address](bool isReachable) {
+    pings_[address] = createReachabilityMonitor(address, [this, address](bool isReachable) {
         if (isReachable) onPingAnswered(address);
     });
     pings_[address]->start();
@@ -178,7 +178,7 @@ void AssetUpdate::ping(const std::string& address) {
 void AssetUpdate::onPingAnswered(const std::string& address) {
     const bool isMainAddress = address == mainConfigurationUrl();
     if (!isMainAddress || hasChosenConfiguration_) return;
-    cachedResults().isReachable[address] = true;
+    cachedHostData().isReachable[address] = true;
     chooseConfiguration(address);
 }
 
@@ -194,7 +194,7 @@ void AssetUpdate::endPing(const std::string& address) {
 // Called when the check of an address has ended. The game has two addresses for its configuration, a main address and a backup
 // address, and checks both at the same time. After the last check, chooses the address that can be reached.
 void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
-    auto& isAddressReachable = cachedResults().isReachable;
+    auto& isAddressReachable = cachedHostData().isReachable;
     isAddressReachable[address] = isReachable;
 
     // Do nothing if an address is already chosen, or if the other check is still running.
@@ -207,19 +207,19 @@ void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
     else if (isAddressReachable[backupConfigurationUrl()])
         chooseConfiguration(backupConfigurationUrl());
     else
-        waitForConfiguration(); // neither address can be reached
+        onConfigurationUnreachable(); // neither address can be reached
 }
 
 void AssetUpdate::chooseConfiguration(const std::string& address) {
     hasChosenConfiguration_ = true;
-    cachedResults().networkCheckUrl = address;
+    cachedHostData().networkCheckUrl = address;
     rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     checkNetwork();
 }
 
 // Called if the configuration cannot be reached, so that the game cannot download its pictures. If pictures are already
 // installed, the game starts with them. Otherwise, asks the player to connect to the internet.
-void AssetUpdate::waitForConfiguration() {
+void AssetUpdate::onConfigurationUnreachable() {
     if (isComplete()) return finish(); // starts the game with the installed pictures
 
     const auto& settings = AssetsLoader::assetHostSettings();
@@ -228,7 +228,7 @@ void AssetUpdate::waitForConfiguration() {
 
     // When the player has closed the alert, check both addresses again.
     showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
-        cachedResults().isReachable.clear();
+        cachedHostData().isReachable.clear();
         pingConfigurationAddresses();
     });
 }
@@ -241,8 +241,8 @@ void AssetUpdate::checkNetwork() {
 
     // Try to reach a server. If it answers, onNetworkChecked() continues the update.
     networkCheckSucceeded_ = false;
-    const std::string& address = cachedResults().networkCheckUrl;
-    networkCheck_ = createMonitor(address, [this](bool isReachable) { onNetworkChecked(isReachable); });
+    const std::string& address = cachedHostData().networkCheckUrl;
+    networkCheck_ = createReachabilityMonitor(address, [this](bool isReachable) { onNetworkChecked(isReachable); });
     networkCheck_->start();
 
     // After five seconds, onWatchdogTimer() looks at the result and starts the next check.
@@ -266,7 +266,7 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
 // player. Then starts the next check.
 void AssetUpdate::onWatchdogTimer() {
     if (!networkCheckSucceeded_ && isStuck()) {
-        rt::http().cancel(request_);
+        rt::http().cancel(requestId_);
         isStageRunning_ = false;
         waitNetwork();
     }
@@ -276,7 +276,7 @@ void AssetUpdate::onWatchdogTimer() {
 // Returns true if the update cannot start, or if its download has stopped. A failed check of the connection is not enough to know
 // this, because a running download can delay the response to the check.
 bool AssetUpdate::isStuck() const {
-    const bool isDownloading = request_ != 0;
+    const bool isDownloading = requestId_ != 0;
     if (isDownloading) return rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
     const bool hasStarted = isStageRunning_ || archiveIndex_ > 0;
     return !hasStarted;
@@ -293,9 +293,9 @@ void AssetUpdate::waitNetwork() {
 // again after a failure. It starts or repeats the first stage that has not succeeded yet.
 void AssetUpdate::startNextStage() {
     isStageRunning_ = true;
-    if (!cachedResults().config.isRecord())
+    if (!cachedHostData().config.isRecord())
         requestConfiguration(); // downloads the address of the host, the server with the pictures
-    else if (!cachedResults().hostFileList)
+    else if (!cachedHostData().hostFileList)
         requestHostFileList(); // downloads the list of all archives (ZIP files with pictures) on the host
     else if (!installedFileList_)
         readInstalledFileList(); // reads the list of the archives that are already installed
@@ -315,11 +315,11 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
     request.allowFileUrl = isLocalFile(address); // the game's settings can name a file on this device instead of a server
     lastDataTime_ = rt::gameMilliseconds();      // isStuck() uses this time to find out whether the download has stopped
 
-    request_ = rt::http().send(
+    requestId_ = rt::http().send(
         std::move(request), this,
         // Called when the download has ended.
         [this, next](const rt::HttpResult& result) {
-            request_ = 0;            // no download is running now
+            requestId_ = 0;          // no download is running now
             if (isFinished_) return; // the update no longer needs the file
             if (result.ok && result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
@@ -360,7 +360,7 @@ void AssetUpdate::retryLater() {
 }
 
 void AssetUpdate::requestConfiguration() {
-    const bool isMainReachable = cachedResults().isReachable[mainConfigurationUrl()];
+    const bool isMainReachable = cachedHostData().isReachable[mainConfigurationUrl()];
     configurationUrl_ = isMainReachable ? mainConfigurationUrl() : backupConfigurationUrl();
     sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
@@ -376,12 +376,12 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     }
 
     // Keep the configuration, so that the game does not have to download it again.
-    cachedResults().config = config;
+    cachedHostData().config = config;
     failureCount_ = 0; // only failures without a success between them are counted
 
     // The configuration can contain another address for checking the internet connection.
     const std::string networkCheckAddress = config["internet_static"].text();
-    if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = webUrl(networkCheckAddress);
+    if (!networkCheckAddress.empty()) cachedHostData().networkCheckUrl = webUrl(networkCheckAddress);
 
     // The configuration also tells the game where to send its log. Ignore this if the configuration was not loaded with HTTPS,
     // because an attacker could have changed it.
@@ -390,7 +390,7 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     Shell::get().onLoadingStep("config_json_loaded"); // for the statistics
 
     // Ask the host for the list of its files.
-    cachedResults().hostUrl = hostUrlFrom(config);
+    cachedHostData().hostUrl = hostUrlFrom(config);
     requestHostFileList();
 }
 
@@ -409,7 +409,7 @@ std::string AssetUpdate::assetFolderUrl() const {
     const auto& settings = AssetsLoader::assetHostSettings();
     const bool isInDirectory = VersionGame::getVersion() >= settings.minGameVersionForDirectory;
     const std::string directory = isInDirectory ? settings.directory : "";
-    return cachedResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
+    return cachedHostData().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
 }
 
 void AssetUpdate::requestHostFileList() {
@@ -419,14 +419,14 @@ void AssetUpdate::requestHostFileList() {
 // Called with the downloaded file list of the host, the server with the game's pictures. The list contains the current version of
 // each archive (a ZIP file with pictures).
 void AssetUpdate::onHostFileList(const std::string& body) {
-    cachedResults().hostFileList = AssetVersions::parse(body);
-    if (!cachedResults().hostFileList) {
+    cachedHostData().hostFileList = AssetVersions::parse(body);
+    if (!cachedHostData().hostFileList) {
         Log::e("[AssetsLoader] The host's file list is damaged");
         return onFailed();
     }
 
     // Keep the original text too. At the end of the update, it is saved as the list of the installed files.
-    cachedResults().hostFileListXml = body;
+    cachedHostData().hostFileListXml = body;
 
     // Continue with the next stage, which compares this list with the installed files.
     failureCount_ = 0;
@@ -451,7 +451,7 @@ void AssetUpdate::readInstalledFileList() {
 }
 
 void AssetUpdate::createUpdateList() {
-    archives_ = cachedResults().hostFileList->archivesChangedSince(*installedFileList_);
+    archives_ = cachedHostData().hostFileList->archivesChangedSince(*installedFileList_);
     if (archives_.empty()) return saveInstalledFileList();
     const std::string versionOfEmptyList = AssetVersions().listVersion();
     const bool hasInstalledAssets = installedFileList_->listVersion() != versionOfEmptyList;
@@ -475,7 +475,7 @@ void AssetUpdate::requestArchive() {
     if (!hasSpace) return waitForDiskSpace(); // an alert has already asked the player to free some space
 
     // Download the archive. The URL contains the version of the pictures, so that a cache does not return an older archive.
-    const std::string version = cachedResults().hostFileList->listVersion();
+    const std::string version = cachedHostData().hostFileList->listVersion();
     const std::string url = assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" + rt::urlEncode(version);
     sendRequest(url, &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
@@ -557,7 +557,7 @@ void AssetUpdate::removeArchive() {
 }
 
 void AssetUpdate::saveInstalledFileList() {
-    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedResults().hostFileListXml, this, [this](bool isWritten) {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedHostData().hostFileListXml, this, [this](bool isWritten) {
         isUpToDate_ = true;
         if (!isWritten) return askForDiskSpace(); // without this file, the next start would download everything again
         SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, wantedPictureSize());
@@ -613,10 +613,10 @@ void AssetUpdate::finish() {
     progressView_.setProgress(100);
 
     // Stop everything that may still be running. The order does not matter.
-    zip_.clearZip();             // unpacking an archive
-    rt::http().cancel(request_); // a download
-    stopNetworkChecks();         // checks of the internet connection
-    pings_.clear();              // checks whether the servers can be reached
+    zip_.clearZip();               // unpacking an archive
+    rt::http().cancel(requestId_); // a download
+    stopNetworkChecks();           // checks of the internet connection
+    pings_.clear();                // checks whether the servers can be reached
 
     // Store to which version of the game the installed pictures belong. Another version deletes them when it starts.
     // KEY_COOKIES is the name of the game's general settings.

@@ -35,7 +35,7 @@ public:
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.
-    struct CachedResults : rt::Owner {
+    struct CachedHostData : rt::Owner {
         std::map<std::string, bool> isReachable; // key: address of a configuration; value: true if the address can be reached
         std::string networkCheckUrl;
         rt::Value config;
@@ -43,7 +43,7 @@ private:
         std::string hostFileListXml;
         std::optional<AssetVersions> hostFileList;
     };
-    static CachedResults& cachedResults();
+    static CachedHostData& cachedHostData();
 
     // -- choosing the host and checking the internet connection
     void removeAssetsOfOtherVersion();
@@ -53,7 +53,7 @@ private:
     void endPing(const std::string& address);
     void onPingEnded(const std::string& address, bool isReachable);
     void chooseConfiguration(const std::string& address);
-    void waitForConfiguration();
+    void onConfigurationUnreachable();
     void checkNetwork();
     void onNetworkChecked(bool reachable);
     void onWatchdogTimer();
@@ -102,7 +102,7 @@ private:
     std::unique_ptr<rt::ReachabilityMonitor> networkCheck_;
     bool networkCheckSucceeded_ = false; // true if the current connection check (`networkCheck_`) has succeeded
     rt::TimerId watchdogTimer_ = 0, retryTimer_ = 0;
-    rt::RequestId request_ = 0;
+    rt::RequestId requestId_ = 0;
     double lastDataTime_ = 0; // rt::gameMilliseconds() at the moment when the download last received data
     std::string configurationUrl_;
 

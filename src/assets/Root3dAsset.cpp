@@ -188,8 +188,8 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     // Fade out the picture. Then the player can use the menu.
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
         image->removeAndDispose();
-        DimensionManager::turnOnAutoOrient(); // from now on, the screen rotates when the player turns the device
-        Shell::get().onLauncherFaded();       // enables touches in the menu
+        DimensionManager::turnOnAutoOrient();   // from now on, the screen rotates when the player turns the device
+        Shell::get().onStartupScreenFadedOut(); // enables touches in the menu
     });
 }
 

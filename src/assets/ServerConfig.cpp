@@ -74,7 +74,7 @@ void ServerConfig::useSettings(const rt::Value& own) {
 
 // Called if the game is started with its own settings file, for example with the option "--servers FILE". Uses the server
 // addresses and other settings from this JSON file. Throws an exception if the file cannot be used.
-void ServerConfig::useFile(const std::string& path) {
+void ServerConfig::useSettingsFile(const std::string& path) {
     // Read the whole file.
     std::ifstream file(path);
     if (!file) throw std::runtime_error("Cannot read the settings file " + path + ": " + std::strerror(errno));
@@ -93,20 +93,20 @@ void ServerConfig::useFile(const std::string& path) {
 
 // Called when the program starts. The player can choose a file with other server settings, with the option "--servers FILE" or
 // with the environment variable HOLLYFEN_SERVERS. Uses the settings in this file. `arguments`: the options of the program
-void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {
+void ServerConfig::useSettingsFileFromOptions(std::vector<std::string>& arguments) {
     // Without the option, use the environment variable, if it is set.
     const auto option = std::ranges::find(arguments, "--servers");
     if (option == arguments.end()) {
         const char* const path = std::getenv("HOLLYFEN_SERVERS");
         const bool isPathSet = path && *path;
-        if (isPathSet) useFile(path);
+        if (isPathSet) useSettingsFile(path);
         return;
     }
 
     // The name of the file comes after the option.
     const auto path = option + 1;
     if (path == arguments.end()) throw std::runtime_error("The option --servers needs the name of a settings file");
-    useFile(*path);
+    useSettingsFile(*path);
 
     // Remove the option and the file name, because the rest of the program does not know them.
     arguments.erase(option, path + 1);

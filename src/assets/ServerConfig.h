@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The settings of the game's servers, such as addresses and keys. A settings file (see `useFileFromOptions`) can replace the
-// defaults in data/servers.json.
+// The settings of the game's servers, such as addresses and keys. A settings file (see `useSettingsFileFromOptions`) can replace
+// the defaults in data/servers.json.
 class ServerConfig {
 public:
     static const rt::Value& settings();
@@ -24,10 +24,10 @@ public:
     // Replaces the current settings with `own`. Settings that are missing in `own` get the values from data/servers.json.
     static void useSettings(const rt::Value& own);
     // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
-    static void useFile(const std::string& path);
-    // Calls `useFile` for the file in the option "--servers FILE" or in the environment variable HOLLYFEN_SERVERS. Removes the
-    // option from `arguments`.
-    static void useFileFromOptions(std::vector<std::string>& arguments);
+    static void useSettingsFile(const std::string& path);
+    // Calls `useSettingsFile` for the file in the option "--servers FILE" or in the environment variable HOLLYFEN_SERVERS.
+    // Removes the option from `arguments`.
+    static void useSettingsFileFromOptions(std::vector<std::string>& arguments);
 };
 
 } // namespace hollyfen

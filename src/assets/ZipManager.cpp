@@ -11,7 +11,7 @@ namespace hollyfen {
 // Called for each file name in a downloaded archive, before the archive is unpacked. Returns false if the file would be written
 // outside the folder with the game's pictures. An attacker may have changed the archive.
 bool ZipManager::isAllowed(std::string_view name) {
-    if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
+    if (!looksLikeFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
 
     if (!name.starts_with(ASSET_FOLDER) || name.find_first_of("\\:") != name.npos) return false;
 
@@ -53,13 +53,13 @@ void ZipManager::onFrame() {
     if (entryIndex_ < entries_.size()) {
         rt::zip::Entry& entry = entries_[entryIndex_];
         ++entryIndex_;
-        if (!entry.isFolder && isFile(entry.name)) write(entry);
+        if (!entry.isFolder && looksLikeFile(entry.name)) writeToDisk(entry);
     }
     finishIfDone();
 }
 
 // Writes one file of the archive to the disk. This happens in the background, so several files can be waiting at the same time.
-void ZipManager::write(rt::zip::Entry& entry) {
+void ZipManager::writeToDisk(rt::zip::Entry& entry) {
     ++pendingWrites_;
 
     // Called when the file is written. After the last file, finishIfDone() reports that the archive is completely unpacked.
@@ -86,7 +86,7 @@ void ZipManager::stop() {
     entries_.clear();
     entryIndex_ = 0;
     pendingWrites_ = 0;
-    ++archiveNumber_; // write() then ignores the files that are still being written
+    ++archiveNumber_; // writeToDisk() then ignores the files that are still being written
 }
 
 void ZipManager::fail(const std::string& reason, const char* event) {

@@ -24,10 +24,10 @@ public:
     void clearZip(); // removes all listeners and callbacks; the ZipManager must not be used after this call
 
 private:
-    static bool isFile(std::string_view name) { return name.find('.') != name.npos; }
+    static bool looksLikeFile(std::string_view name) { return name.find('.') != name.npos; }
     static bool isAllowed(std::string_view name); // false if the file would be written outside the assets folder
     void onFrame();
-    void write(rt::zip::Entry& entry);
+    void writeToDisk(rt::zip::Entry& entry);
     void finishIfDone();
     void stop();
     void fail(const std::string& reason, const char* event = ZIP_ERROR); // stops unpacking, logs `reason` and dispatches `event`

@@ -102,12 +102,13 @@ void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
     TimeoutUtil::callAfterFrames(
-        screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
+        screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
+        TimeoutUtil::WhenQueueCleared::Keep);
     rt::device().info->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-enum class RotationCheck { Finished, NeedsSecondCall };
+enum class RotationCheck { Finished, CheckAgainLater };
 
 // Called after the player has turned the device. Rotates the screen, so that the game is upright again. The player may still be
 // moving the device. So the first call only looks how they hold it. The second call, usually two seconds later, rotates the
@@ -129,7 +130,7 @@ RotationCheck rotateWithDevice() {
     const bool isFirstCall = !prevOrientation;
     if (isFirstCall) {
         prevOrientation = device;
-        return RotationCheck::NeedsSecondCall;
+        return RotationCheck::CheckAgainLater;
     }
 
     // The second call: rotate the screen, unless the player has moved the device again.
@@ -193,7 +194,7 @@ void DimensionManager::init() {
     // - checkOrientation() is called every two seconds. It rotates the screen as soon as this is possible.
     if (rt::device().info->hasAccelerometer())
         rt::timers().everyMilliseconds(orientationCheckInterval, screenWatcher.get(), checkOrientation);
-    rt::device().info->onBeforeRotation(screenWatcher.get(), refuseSystemRotation);
+    rt::device().info->callBeforeRotation(screenWatcher.get(), refuseSystemRotation);
 }
 
 // Called when the size of the screen or of the window has changed. Measures the screen. A moment later, finishResize() adapts the
@@ -211,7 +212,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
     // visible again. With OnClear::Keep, this call also happens if the game drops all other delayed calls.
     rt::stage().setVisible(false);
-    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::WhenQueueCleared::Keep);
 
     // The size may have changed because the player has turned the device.
     checkOrientation();

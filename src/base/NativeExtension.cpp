@@ -6,7 +6,7 @@ namespace hollyfen {
 
 rt::Dispatcher& NativeExtension::dispatcher() const {
     if (!isInited()) throw std::logic_error(fmt::format("{0} is not inited! Call {0}.init() first!", name_));
-    return *events_;
+    return *dispatcher_;
 }
 
 rt::Value NativeExtension::call(const char* function, const rt::Value& arguments) const {

@@ -16,7 +16,7 @@ public:
     // `module` says which member of rt::Device is the module, for example `&rt::Device::referrer`.
     NativeExtension(const char* name, Module rt::Device::*module) : name_(name), moduleMember_(module) {}
     bool isSupported() const { return nativeModule()->supported(); }
-    bool isInited() const { return events_ != nullptr; }
+    bool isInited() const { return dispatcher_ != nullptr; }
     bool isConnected() const { return !connection_.expired(); }
     rt::Dispatcher& dispatcher() const;
     // Throws an exception if the device does not support the module.
@@ -25,12 +25,12 @@ public:
     // After this call, `dispatcher()` dispatches the module's events as objects of the class `Report`.
     template <class Report>
     void init() {
-        events_ = std::make_unique<rt::Dispatcher>();
+        dispatcher_ = std::make_unique<rt::Dispatcher>();
         if (!isSupported()) return;
         connection_ = nativeModule();
         for (const char* const type : Report::all)
-            nativeModule()->on(type, events_.get(),
-                               [this](rt::Event& report) { events_->dispatch(Report(report.type, report.data)); });
+            nativeModule()->on(type, dispatcher_.get(),
+                               [this](rt::Event& report) { dispatcher_->dispatch(Report(report.type, report.data)); });
     }
 
 private:
@@ -38,7 +38,7 @@ private:
 
     const char* name_;
     Module rt::Device::*moduleMember_;
-    std::unique_ptr<rt::Dispatcher> events_;
+    std::unique_ptr<rt::Dispatcher> dispatcher_;
     std::weak_ptr<rt::devices::NativeModule> connection_;
 };
 

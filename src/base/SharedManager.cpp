@@ -20,7 +20,7 @@ std::set<std::string, std::less<>> openedStores;
 // Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
-    std::string savedText; // the JSON text that was last saved
+    std::string lastSavedJson; // the JSON text that was last saved
 };
 std::map<std::string, Login, std::less<>> logins;
 
@@ -36,8 +36,8 @@ rt::Value loginRecord(std::string_view store) {
     // Read the login from the secret storage. Keep its text, so that saveLogins() can find out later whether the login has
     // changed.
     Login login;
-    login.savedText = rt::secrets().get(store);
-    const auto savedRecord = rt::json::parse(login.savedText);
+    login.lastSavedJson = rt::secrets().get(store);
+    const auto savedRecord = rt::json::parse(login.lastSavedJson);
     if (savedRecord && savedRecord->isRecord()) login.record = *savedRecord;
 
     // Keep the login in memory for the next call.
@@ -50,15 +50,15 @@ rt::Value loginRecord(std::string_view store) {
 void saveLogins() {
     for (auto& [store, login] : logins) {
         const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
-        const bool hasChanged = text != login.savedText;
+        const bool hasChanged = text != login.lastSavedJson;
         if (!hasChanged) continue;
         rt::secrets().set(store, text);
-        login.savedText = text;
+        login.lastSavedJson = text;
     }
 }
 
 void clearStore(std::string_view store) {
-    if (!containsLogin(store)) return rt::stores().clear(store);
+    if (!containsLogin(store)) return rt::dataStores().clear(store);
     loginRecord(store).clear();
     saveLogins();
 }
@@ -78,7 +78,7 @@ std::string sizeText(std::size_t bytes) {
 void logUnsavedStores() {
     for (const std::string& name : openedStores)
         if (!containsLogin(name))
-            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::dataStores().size(name)));
 }
 
 bool wasAlertShown = false; // true if an alert has already told the player that saving fails; prevents further alerts
@@ -92,7 +92,7 @@ void saveWithoutAlert() {
 // Called if saving fails for the first time. Only the alert about the full disk can appear again before saving succeeds.
 void showSavingFailedAlert() {
     wasAlertShown = true;
-    switch (rt::stores().flushError()) {
+    switch (rt::dataStores().flushError()) {
     case rt::Stores::FlushError::FullDisk: return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, saveWithoutAlert);
     case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
     case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
@@ -109,7 +109,7 @@ void SharedManager::init() {
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
     openedStores.emplace(store);
-    return containsLogin(store) ? loginRecord(store) : rt::stores().open(store);
+    return containsLogin(store) ? loginRecord(store) : rt::dataStores().open(store);
 }
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
@@ -145,7 +145,7 @@ void SharedManager::clear(std::string_view store) {
 // If this fails, the player sees an alert.
 void SharedManager::flushData() {
     saveLogins(); // logins are secret, so they are stored separately
-    const bool isSaved = rt::stores().flush();
+    const bool isSaved = rt::dataStores().flush();
     if (isSaved) {
         wasAlertShown = false; // if saving fails later, the player sees a new alert
         return;

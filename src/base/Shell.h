@@ -26,7 +26,7 @@ public:
     virtual bool blocksRotation() const { return false; } // true while the screen must not be rotated
     virtual void freezeAll() {}                           // disables touches on the map behind the windows
     virtual void unfreezeAll() {}
-    virtual void onLauncherFaded() {}
+    virtual void onStartupScreenFadedOut() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
 
     // Some layouts contain elements that only the game can create. If one of these functions returns null, the element is left
@@ -50,7 +50,7 @@ public:
     virtual std::string socialNetworkLanguage() const {
         return {};
     } // the player's language in the social network; empty for a guest
-    virtual std::string languageServerUrl() const { return {}; }
+    virtual std::string languageFilesUrl() const { return {}; }
     virtual bool isOnline() const { return true; }
 
     // -- the start of the game

@@ -15,20 +15,20 @@ struct Entry {
     double framesLeft = 0; // at BASE_FPS frames per second
     rt::OwnerRef owner;
     std::function<void()> call; // empty after the call was made or dropped; runDueCalls() then removes the entry
-    TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
+    TimeoutUtil::WhenQueueCleared whenQueueCleared = TimeoutUtil::WhenQueueCleared::Drop;
 };
 std::vector<Entry> queue;
 // Game step in which runDueCalls() last ran. runDueCalls() runs only once per step, even if several TimeoutUtil objects call it.
-std::uint64_t lastRunStep = 0;
+std::uint64_t stepOfLastRun = 0;
 
 // Called in every game step. TimeoutUtil::callAfterFrames() plans calls and adds them to `queue`. This function makes the planned
 // calls whose delay is over.
 void runDueCalls() {
     // Run only once in each game step, even if several TimeoutUtil objects call this function.
     const std::uint64_t step = rt::steps::currentNumber();
-    const bool hasRunInThisStep = lastRunStep == step;
+    const bool hasRunInThisStep = stepOfLastRun == step;
     if (hasRunInThisStep) return;
-    lastRunStep = step;
+    stepOfLastRun = step;
 
     // Delays are counted in frames of 1/30 s. If the game runs with 60 steps per second, each step is half a frame.
     const double framesPerStep = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
@@ -53,14 +53,15 @@ void runDueCalls() {
 
 } // namespace
 
-void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear) {
+void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, WhenQueueCleared onClear) {
     queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), onClear});
     sharedInstance().init();
 }
 
 void TimeoutUtil::clearQueue() {
     for (Entry& entry : queue)
-        if (entry.onClear == OnClear::Drop) entry = {}; // do not erase the entry, because runDueCalls() may be running
+        if (entry.whenQueueCleared == WhenQueueCleared::Drop)
+            entry = {}; // do not erase the entry, because runDueCalls() may be running
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }

@@ -11,11 +11,12 @@ class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;
     static inline double frameRate = 60; // game steps per second
-    enum class OnClear { Drop, Keep };
+    enum class WhenQueueCleared { Drop, Keep };
 
     // Calls `call` after `frames` frames, unless `owner` no longer exists by then. The countdown is paused while the game is in
     // the background.
-    static void callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
+    static void callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call,
+                                WhenQueueCleared onClear = WhenQueueCleared::Drop);
     // Drops all delayed calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
     // that enables the buttons again.
     static void clearQueue();

@@ -13,7 +13,7 @@ namespace {
 constexpr double missingIconSize = 10;
 
 // Returns an empty text if the name could lead to a file in another folder.
-std::string validAtlasName(const std::string& name) {
+std::string atlasNameUnlessPath(const std::string& name) {
     const bool isPath = name.find_first_of("/\\") != std::string::npos || name.find("..") != std::string::npos;
     if (!isPath) return name;
     Log::w("[Booster] texture_atlas must not be a path:", name);
@@ -25,14 +25,15 @@ std::string validAtlasName(const std::string& name) {
 // `expires` is too large for an `int` if it means decades, as for the amulet of life. The conversion of longInteger() cuts off
 // the upper bits. integer() would return the largest `int` instead.
 Booster::Booster(const rt::Value& record)
-    : id(record["id"].text()), atlasName(validAtlasName(record["texture_atlas"].text())),
+    : id(record["id"].text()), atlasName(atlasNameUnlessPath(record["texture_atlas"].text())),
       hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),
       type_(record["type"].text()), image_(record["image"].text()), shopDepartment_(record["shop_department"].text()),
-      price_(record["price"].integer()), levelPrice_(record["price_level"].integer()), requiredLevel_(record["need"].integer()),
-      count_(record["count"].integer()), expiresAfterSeconds_(int(record["expires"].longInteger())),
-      discountPrice_(record["discount_price"].integer(-1)), countDuringSale_(record["discount_count"].integer(-1)),
-      discountPercent_(record["discount"].integer(-1)), saleId_(record["stock_id"].integer(-1)),
-      saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
+      normalPrice_(record["price"].integer()), priceDuringLevel_(record["price_level"].integer()),
+      requiredLevel_(record["need"].integer()), count_(record["count"].integer()),
+      expiresAfterSeconds_(int(record["expires"].longInteger())), discountPrice_(record["discount_price"].integer(-1)),
+      countDuringSale_(record["discount_count"].integer(-1)), discountPercent_(record["discount"].integer(-1)),
+      saleId_(record["stock_id"].integer(-1)), saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()),
+      isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
         firstBuy_ = FirstPurchaseOffer{offer["price"].integer(), int(offer["expires"].longInteger())};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
@@ -65,7 +66,7 @@ bool Booster::isOver() const { return saleEnd_ != 0 && saleEnd_ <= Timestamp::se
 
 int Booster::getPrice() const {
     if (isAction()) return discountPrice_;
-    return isFirstBuyAndUseAndNotVipBeenUsed() ? firstBuy_->price : price_;
+    return isFirstBuyAndUseAndNotVipBeenUsed() ? firstBuy_->price : normalPrice_;
 }
 
 bool Booster::useFirst() { return Main::player.first_vip_duration > 0; }

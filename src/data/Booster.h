@@ -57,8 +57,8 @@ public:
     const std::optional<PackContents>& pack_data() const { return packContents_; }
 
     int getPrice() const; // returns the price that the player has to pay now, which may be a special price
-    int getOld() const { return price_; }
-    int getLevelPrice() const { return levelPrice_; }
+    int getOld() const { return normalPrice_; }
+    int getLevelPrice() const { return priceDuringLevel_; }
     int getCount() const { return isAction() && countDuringSale_ > 0 ? countDuringSale_ : count_; }
     bool isOver() const; // returns true if the sale of the item has ended
     bool isAction() const { return discountPrice_ > 0 && !isOver(); }
@@ -73,7 +73,7 @@ public:
 
 private:
     std::string name_, type_, image_, shopDepartment_;
-    int price_, levelPrice_, requiredLevel_, count_, expiresAfterSeconds_;
+    int normalPrice_, priceDuringLevel_, requiredLevel_, count_, expiresAfterSeconds_;
     int discountPrice_, countDuringSale_, discountPercent_, saleId_;
     double saleEnd_; // see Timestamp::serverTime(); 0: the sale does not end
     bool outOfDate_, isNew_;

@@ -53,15 +53,15 @@ constexpr OverlayCode overlayCodes[] = {
     {CellType::CLOUD_3, "cloud", fillsCell | breakable, CellType::BLANK, CellTarget::CLOUD},
 };
 
-using Key = KeyCellType;
+using EntryOrExit = KeyCellType;
 constexpr EntryOrExitCode entryAndExitCodes[] = {
-    {Key::DROP_INGREDIENTS, "entry of ingredients"},
-    {Key::DROP_ELEMENTS, "entry of vegetables"},
-    {Key::COLLECT_INGREDIENTS, "gate"},
-    {Key::DROP_PEPPERBOXES, "entry of pepperboxes"},
-    {Key::DROP_FLASKS, "entry of flasks"},
-    {Key::DROP_BOXES, "entry of boxes"},
-    {Key::SPAWN_BUG, "bug nest"},
+    {EntryOrExit::DROP_INGREDIENTS, "entry of ingredients"},
+    {EntryOrExit::DROP_ELEMENTS, "entry of vegetables"},
+    {EntryOrExit::COLLECT_INGREDIENTS, "gate"},
+    {EntryOrExit::DROP_PEPPERBOXES, "entry of pepperboxes"},
+    {EntryOrExit::DROP_FLASKS, "entry of flasks"},
+    {EntryOrExit::DROP_BOXES, "entry of boxes"},
+    {EntryOrExit::SPAWN_BUG, "bug nest"},
 };
 
 constexpr CellTarget cellTargets[] = {
@@ -74,26 +74,26 @@ constexpr CellTarget cellTargets[] = {
 };
 
 constexpr unsigned placeableAtStart = PieceCode::PLACEABLE_AT_START, ingredient = placeableAtStart | PieceCode::INGREDIENT,
-                   storage = placeableAtStart | PieceCode::COLLECTS_PIECES, large = PieceCode::LARGE,
+                   pieceStorage = placeableAtStart | PieceCode::COLLECTS_PIECES, coversFourCells = PieceCode::COVERS_FOUR_CELLS,
                    storable = PieceCode::STORABLE, canCountAsSeveral = PieceCode::CAN_COUNT_AS_SEVERAL,
-                   matches = PieceCode::MATCHES, hasHitPoints = PieceCode::HAS_HIT_POINTS,
+                   matchable = PieceCode::MATCHABLE, hasHitPoints = PieceCode::HAS_HIT_POINTS,
                    explodesWhenMatched = PieceCode::EXPLODES_WHEN_MATCHED;
 constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
 constexpr int presetButterflyCode = 603; // in a level file, this code places a butterfly on the field
 constexpr PieceCode nonVegetablePieces[] = {
     {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
-    {BallType::WORM, "butterfly", matches | storable, "worm_3_icon"},
+    {BallType::WORM, "butterfly", matchable | storable, "worm_3_icon"},
     {BallType::SAND_WORM_HOLE, "sand worm's hole", placeableAtStart},
     {BallType::SNAIL, "snail", placeableAtStart | hasHitPoints, "icon_snail"},
     {BallType::GOO, "goo", placeableAtStart | hasHitPoints, "icon_goo"},
-    {.code = worm, .name = "worm", .traits = placeableAtStart | matches | canCountAsSeveral, .subtype = worm},
-    {.code = chrysalis, .name = "worm", .traits = placeableAtStart | matches | canCountAsSeveral, .subtype = chrysalis},
-    {presetButterflyCode, "worm", placeableAtStart | matches, "worm_3_icon", BallType::WORM, BallType::WORM,
+    {.code = worm, .name = "worm", .traits = placeableAtStart | matchable | canCountAsSeveral, .subtype = worm},
+    {.code = chrysalis, .name = "worm", .traits = placeableAtStart | matchable | canCountAsSeveral, .subtype = chrysalis},
+    {presetButterflyCode, "worm", placeableAtStart | matchable, "worm_3_icon", BallType::WORM, BallType::WORM,
      BallSubtype::WORM_TRANFORM_3},
-    {BallType::BASKET, "basket", storage | large, "basket_icon"},
-    {BallType::MINI_BASKET, "mini basket", storage, "miniBasket_icon"},
-    {BallType::CAULDRON, "cauldron", storage | large, "icon_cauldron"},
-    {BallType::PIZZA, "pizza", storage | large, "icon_pizza"},
+    {BallType::BASKET, "basket", pieceStorage | coversFourCells, "basket_icon"},
+    {BallType::MINI_BASKET, "mini basket", pieceStorage, "miniBasket_icon"},
+    {BallType::CAULDRON, "cauldron", pieceStorage | coversFourCells, "icon_cauldron"},
+    {BallType::PIZZA, "pizza", pieceStorage | coversFourCells, "icon_pizza"},
     {BallType::FLASK_GREEN, "green flask", ingredient, "flask_normal_green"},
     {BallType::FLASK_RED, "red flask", ingredient, "flask_normal_red"},
     {BallType::SHIVERS_GREEN, "green shivers", canCountAsSeveral, "flask_bang_green"},
@@ -136,7 +136,7 @@ constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "C
 std::vector<PieceCode> listPieces() {
     // Traits are flags that say what a piece can do. These two mean that a vegetable can be on the field when the level starts,
     // and that the player can match it with others.
-    constexpr unsigned traitsOfAllVegetables = placeableAtStart | matches;
+    constexpr unsigned traitsOfAllVegetables = placeableAtStart | matchable;
 
     // Add all six vegetables in each of their forms. For example, the second form is the L bomb.
     std::vector<PieceCode> pieces;

@@ -65,13 +65,13 @@ struct CellTarget {
 struct PieceCode {
     enum Traits : unsigned {
         PLACEABLE_AT_START = 1, // the piece can be on the field when the level starts
-        INGREDIENT = 2,      // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
-        COLLECTS_PIECES = 4, // the piece collects vegetables that are matched beside it
-        LARGE = 8,           // the piece covers two by two cells
-        STORABLE = 16,       // a storage can collect the piece
+        INGREDIENT = 2,        // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
+        COLLECTS_PIECES = 4,   // the piece collects vegetables that are matched beside it
+        COVERS_FOUR_CELLS = 8, // the piece covers two by two cells
+        STORABLE = 16,         // a storage can collect the piece
         // If the piece is a target of the level, it can get an extra value and then counts as several pieces.
         CAN_COUNT_AS_SEVERAL = 32,
-        MATCHES = 64,         // the piece can be matched with pieces of the same type
+        MATCHABLE = 64,       // the piece can be matched with pieces of the same type
         HAS_HIT_POINTS = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
         // The piece is an L bomb, T bomb or super vegetable. As a target, it is counted when it explodes.
         EXPLODES_WHEN_MATCHED = 256,

@@ -13,11 +13,11 @@ namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
-constexpr int maxHighlightCode = 4, lastCorner = 4;
+constexpr int maxHighlightCode = 4, maxCornerNumber = 4;
 constexpr std::size_t maxKindsPerStorage = 3, pizzaSectorCount = 8;
 constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
-constexpr int defaultCherryBombTime = 99;
+constexpr int defaultCherryBombMoves = 99;
 
 // Converts a code in the level file from a text to a number. Returns 0 if the text is not a whole number.
 int parseCode(std::string_view key) {
@@ -69,7 +69,7 @@ public:
     }
 
     // Reads a map of the field. Replaces unknown codes with 0. Returns an empty value if the level has no such map.
-    std::optional<LevelData::TileMap> fieldMap(const char* key, bool (*isKnown)(int code)) const {
+    std::optional<LevelData::TileMap> tileMap(const char* key, bool (*isKnown)(int code)) const {
         const rt::Value rows = record_[key];
         if (!rows.exists()) return {};
         const auto isComplete = [](const rt::Value& list) { return list.isList() && list.size() == fieldSize; };
@@ -127,7 +127,7 @@ private:
 // The settings say how many pieces of each kind the basket or cauldron collects. For example, `{"1": 5, "4": 5}` means 5 peppers
 // (code 1) and 5 tomatoes (code 4). For a cauldron, there is one more member, "charges". It is the number of potions that the
 // cauldron brews.
-bool areStorageSettings(const rt::Value& value) {
+bool areValidStorageSettings(const rt::Value& value) {
     // There can be up to three kinds of pieces.
     const std::size_t kindCount = value.size() - (value.has("charges") ? 1 : 0);
     if (!value.isRecord() || kindCount > maxKindsPerStorage) return false;
@@ -158,15 +158,15 @@ rt::Value::Items sectorsOf(const rt::Value& pizza) {
 }
 
 // Returns true if each of the eight sectors needs exactly one kind of piece.
-bool arePizzaSettings(const rt::Value& value) {
+bool areValidPizzaSettings(const rt::Value& value) {
     const auto needsOneKind = [](const rt::Value& sector) {
-        return areStorageSettings(sector) && sector.size() == 1 && !sector.has("charges");
+        return areValidStorageSettings(sector) && sector.size() == 1 && !sector.has("charges");
     };
     return value.size() == pizzaSectorCount && std::ranges::all_of(sectorsOf(value), needsOneKind);
 }
 
 // Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
-bool areSpiderSettings(const rt::Value& value) {
+bool areValidSpiderSettings(const rt::Value& value) {
     const rt::Value period = value[1];
     const int direction = value[2].integer(-1); // degrees
     const bool isValidDirection = direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -179,7 +179,7 @@ LevelData::Spider parseSpider(BubblePosition cell, const rt::Value& settings) {
 }
 
 // Returns true if `value` tells how often new pieces of one kind appear during the level: all its settings must be numbers.
-bool isPieceSupply(const rt::Value& value) {
+bool isValidPieceSupply(const rt::Value& value) {
     const auto hasNumber = [](const rt::Value::Member& member) { return isNumber(member.second); };
     return value.isRecord() && std::ranges::all_of(value.members(), hasNumber);
 }
@@ -269,7 +269,7 @@ void readHighlightedParts(const LevelReader& read, LevelData& level) {
 
 // Reads in which corner of the screen the cook stands, who explains the steps of the lesson.
 void readScreenCornersOfCook(const LevelReader& read, LevelData& level) {
-    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
+    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= maxCornerNumber; };
     for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
         level.helper_cat[stepIndex(stepNumber)] = corner.integer();
 }
@@ -282,7 +282,7 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
         // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the
         // cell is not highlighted.
         const auto isHighlight = [](int code) { return code >= 1 && code <= maxHighlightCode; };
-        level.lessonHighlightMaps[i] = read.fieldMap(fmt::format("suggestCord_step{}", stepNumber).c_str(), isHighlight);
+        level.lessonHighlightMaps[i] = read.tileMap(fmt::format("suggestCord_step{}", stepNumber).c_str(), isHighlight);
 
         // Read the key of the text that explains this step.
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
@@ -295,25 +295,25 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 }
 
 // Reads the four maps that describe the field at the start of the level. Each map contains a number for each of the 64 cells. For
-// example, 1 in the map of the ground means soil, and 0 in the map of the obstacles means that there is no obstacle. fieldMap()
+// example, 1 in the map of the ground means soil, and 0 in the map of the obstacles means that there is no obstacle. tileMap()
 // reports unknown numbers, and replaces them by 0.
 void readFieldMaps(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     // The ground, for example soil or glass
     const auto isGround = [](int code) { return GroundCode::find(code) != nullptr; };
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.fieldMap("groundMap", isGround).value_or(LevelData::createTileMap({}));
+    level.groundMap = read.tileMap("groundMap", isGround).value_or(LevelData::createTileMap({}));
 
     // Obstacles, for example clouds
     const auto isObstacle = [](int code) { return OverlayCode::find(code) != nullptr; };
-    level.cellMap = read.fieldMap("cellMap", isObstacle).value_or(LevelData::createTileMap({}));
+    level.cellMap = read.tileMap("cellMap", isObstacle).value_or(LevelData::createTileMap({}));
 
     // The cells in which pieces enter or leave the field
     const auto isEntryOrExit = [](int code) { return EntryOrExitCode::find(code) != nullptr; };
-    level.keyMap = read.fieldMap("keyMap", isEntryOrExit);
+    level.keyMap = read.tileMap("keyMap", isEntryOrExit);
 
     // The pieces that are on the field when the level starts
     const auto canBeOnFieldAtStart = [](int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START); };
-    level.crysMap = read.fieldMap("crysMap", canBeOnFieldAtStart);
+    level.crysMap = read.tileMap("crysMap", canBeOnFieldAtStart);
 }
 
 // Called when a level is read. `level.crysMap` contains the pieces at the start of the level. Removes pieces from cells that
@@ -339,7 +339,7 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
             if (!canHoldPiece(row, column)) removePiece(row, column, "this cell cannot contain a piece");
 
             // Baskets, cauldrons and pizzas are large storages. They cover two by two cells, and this cell is the upper left one.
-            const bool isLargeStorage = PieceCode::hasTrait(codeAt(*level.crysMap, row, column), PieceCode::LARGE);
+            const bool isLargeStorage = PieceCode::hasTrait(codeAt(*level.crysMap, row, column), PieceCode::COVERS_FOUR_CELLS);
             if (!isLargeStorage) continue;
 
             // If the other three cells are usable, remove the pieces from them. Otherwise, remove the storage itself.
@@ -367,7 +367,7 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
     // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a basket.
     const auto basketsAndCauldrons = read.placedObjects({.key = "baskets",
                                                          .cellOf = cellFromColumnRow,
-                                                         .areValidSettings = areStorageSettings,
+                                                         .areValidSettings = areValidStorageSettings,
                                                          .isObjectAt = hasBasketOrCauldron});
 
     for (const auto& [cell, settings] : basketsAndCauldrons) {
@@ -393,9 +393,9 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
     const auto pizzas = read.placedObjects({
         .key = "pizza",
-        .cellOf = cellFromColumnRow,          // the text "32" means column 3 and row 2
-        .areValidSettings = arePizzaSettings, // there must be eight sectors, and each must need exactly one kind of piece
-        .isObjectAt = hasPizza,               // there must be a pizza in the cell
+        .cellOf = cellFromColumnRow,               // the text "32" means column 3 and row 2
+        .areValidSettings = areValidPizzaSettings, // there must be eight sectors, and each must need exactly one kind of piece
+        .isObjectAt = hasPizza,                    // there must be a pizza in the cell
     });
 
     // Store what the eight sectors of each pizza need.
@@ -416,7 +416,7 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     // Spiders: how often and in which direction they throw webs
     const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
     const auto spiders = read.placedObjects(
-        {.key = "spiders", .cellOf = cellFromRowColumn, .areValidSettings = areSpiderSettings, .isObjectAt = hasSpider});
+        {.key = "spiders", .cellOf = cellFromRowColumn, .areValidSettings = areValidSpiderSettings, .isObjectAt = hasSpider});
     for (const auto& [cell, settings] : spiders) level.spiders.push_back(parseSpider(cell, settings));
 
     // Snails: how many hits remove them
@@ -435,17 +435,17 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
 // Reads how often new ingredients appear during the level. Ingredients are pieces that the player must bring to an exit of the
 // field. For example, `"ingredients": {"800": {"min": 2}}` in the level file means: new green flasks (code 800) appear if fewer
 // than 2 are on the field.
-void readIngredientSupplies(const LevelReader& read, LevelData& level) {
+void readIngredientSpawning(const LevelReader& read, LevelData& level) {
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
-    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isPieceSupply))
+    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isValidPieceSupply))
         level.ingredientSupplies.push_back(parsePieceSupply(key, supply));
 }
 
 // Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
-void readBugSupply(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readBugSpawning(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     constexpr int allBugs = BallType::BUG_PEPPER;
     const auto isForAllBugs = [](std::string_view key) { return parseCode(key) == allBugs; };
-    for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isPieceSupply))
+    for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isValidPieceSupply))
         level.spawnConfig = parsePieceSupply(key, supply);
     const bool isEntryMissing = record["spawnConfig"].isRecord() && !level.spawnConfig;
     if (isEntryMissing) report("spawnConfig", "needs the entry \"91\"");
@@ -455,7 +455,7 @@ void readBugSupply(const LevelReader& read, const rt::Value& record, const Level
 void readDangers(const LevelReader& read, LevelData& level) {
     // Cherry bombs: how many can be on the field at the same time, and after how many moves they explode
     level.cherryBombsMax = read.integer("cherryBombsMax");
-    level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombTime);
+    level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombMoves);
 
     // Snowballs: every how many moves they fall, and how many on average
     level.throwSnowPeriod = read.integer("throwSnowPeriod");
@@ -510,8 +510,8 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     readBasketsAndCauldrons(read, report, level);
     readPizzas(read, level);
     readAnimalsAndBombs(read, level);
-    readIngredientSupplies(read, level);
-    readBugSupply(read, record, report, level);
+    readIngredientSpawning(read, level);
+    readBugSpawning(read, record, report, level);
     readDangers(read, level);
     return level;
 }

@@ -20,7 +20,7 @@ namespace {
 
 // Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
-constexpr const char* packIdForSaleAmount = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
+constexpr const char* idOfPackAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
 rt::Value normalGoldPacks;    // the normal packs, which the bank window shows
 rt::Value firstPurchasePacks; // the cheaper ones of the normal packs, for players who have never bought a special offer
@@ -85,7 +85,7 @@ rt::Value packWithId(const rt::Value& list, std::string_view id) {
 // Returns true if the servers have marked this pack as a sale.
 bool isSale(const rt::Value& pack) { return pack["period"].integer() == 1 && pack["booster"].exists(); }
 
-void updateMapForSale(const rt::Value& sale) {
+void updateSaleButtonOnMap(const rt::Value& sale) {
     Log::i("startActionSeeds");
     const bool hasEnded = sale["end_date"].number() <= Timestamp::serverTime();
     if (!hasEnded && MainPanel::instance) MainPanel::instance->updateButtons();
@@ -128,7 +128,7 @@ void SeedPacksList::updateList(const rt::Value& list) {
 
         // There is one more pack, the sale pack. The server does not send its amount, because it always contains as much gold as
         // this normal pack.
-        if (id == packIdForSaleAmount) setGoldInSalePack(gold.integer());
+        if (id == idOfPackAsLargeAsSalePack) setGoldInSalePack(gold.integer());
     }
 }
 
@@ -185,7 +185,7 @@ bool SeedPacksList::timeToShow() {
 void SeedPacksList::checkAction() {
     if (!dayOffers.empty()) updateActionTimer(getActionPackByDay()); // starts the countdown for today's special offer
     for (const rt::Value& pack : normalGoldPacks.items())
-        if (isSale(pack)) updateMapForSale(pack);
+        if (isSale(pack)) updateSaleButtonOnMap(pack);
 }
 
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {

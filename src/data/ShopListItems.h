@@ -67,7 +67,7 @@ public:
     static bool isBossDamage(int id);
     bool isValidShopItem(int id) const;
     void isNeedNewVip(); // selects which of the two VIP subscriptions the shop offers
-    void selectVipSubscription() { isNeedNewVip(); }
+    void chooseVipSubscriptionToSell() { isNeedNewVip(); }
 
 private:
     ShopListItems() = default;

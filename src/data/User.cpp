@@ -142,7 +142,7 @@ void User::addLevelToPlayed(int number) {
 
     // Write the list into the save, which is the player's stored progress. `save` is constant, but it refers to shared data that
     // can be changed.
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::loadSave();
     save["user"].set("level_played", level_played);
     Connection::save(save);
 }

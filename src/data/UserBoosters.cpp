@@ -47,7 +47,7 @@ struct TimeLeft {
 };
 
 // Converts a duration to the number and the unit that the player sees, for example 2 days.
-TimeLeft readableTimeLeft(int seconds) {
+TimeLeft timeLeftWithUnit(int seconds) {
     const auto roundedTo = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
     if (seconds <= Timestamp::HOUR) return {std::max(1, roundedTo(Timestamp::MINUTE)), &LangManager::getMinutes};
     if (seconds <= Timestamp::DAY) return {roundedTo(Timestamp::HOUR), &LangManager::getHour};
@@ -109,13 +109,13 @@ int UserBoosters::getAmuletExpire(std::string_view id) {
 
 int UserBoosters::getAmuletTime(std::string_view id) {
     const int seconds = displayedSecondsLeft(id);
-    return seconds != 0 ? readableTimeLeft(seconds).amount : -1;
+    return seconds != 0 ? timeLeftWithUnit(seconds).amount : -1;
 }
 
 std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     const int seconds = displayedSecondsLeft(id);
     if (seconds == 0) return {};
-    const TimeLeft left = readableTimeLeft(seconds);
+    const TimeLeft left = timeLeftWithUnit(seconds);
     return left.unitName(left.amount);
 }
 

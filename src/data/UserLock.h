@@ -21,7 +21,7 @@ class UserLock {
 public:
     static UserLock& instance();
     void setList(const rt::Value& entries); // adds entries; the old entries are kept
-    void removeAll() { items_.clear(); }
+    void unlockAllFriends() { items_.clear(); }
     bool isLocked(std::string_view userId, int requestId) const;
 
 private:

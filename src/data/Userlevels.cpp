@@ -69,7 +69,7 @@ void Userlevels::savePackRecord(int number, const rt::Value& data) {
 void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     // Find the statistics of this level in the save. Create them if they are missing. `levels` and `entry` are not copies, so all
     // changes go into the save.
-    rt::Value save = Connection::load();
+    rt::Value save = Connection::loadSave();
     if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
     rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);

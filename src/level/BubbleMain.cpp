@@ -49,7 +49,7 @@ struct MovesBonus {
     int amulet, moves;
     const char* logText;
 };
-constexpr MovesBonus movesBonuses[] = {
+constexpr MovesBonus extraMovesOfAmulets[] = {
     {ShopListItems::AMULET_OF_MOVEMENT, 5, "AM_MOVEMENT activated"},
     {ShopListItems::AMULET_OF_SAINT_PUMPKIN, 5, "AM_SAINT_PUMPKIN activated"},
 };
@@ -70,7 +70,7 @@ void forgetTopFriendsOfOtherLevel(int level) {
 }
 
 // Marks the level as played: counts how often the player has started it.
-void markAsPlayed(int level) {
+void countStartOfLevel(int level) {
     try {
         Main::player.addLevelToPlayed(level);
     } catch (const std::exception& error) { // the level must start even if the number cannot be stored
@@ -106,7 +106,7 @@ void BubbleMain::onCreated() {
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
 
     forgetTopFriendsOfOtherLevel(gameState->level); // the game compares the player's score with the best friends on this level
-    markAsPlayed(gameState->level);                 // counts how often the player has started the level
+    countStartOfLevel(gameState->level);            // counts how often the player has started the level
 
     // Create the field and everything else that the player sees. The field listens to some of the same events as this object, and
     // must receive them first. So listenToEvents() comes last.
@@ -127,7 +127,7 @@ void BubbleMain::createLayers() {
 
     // The field with the cells and the pieces
     field_ = rt::make<BubbleField>(*gameState);
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished); // all steps of a turn have finished
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onTurnStepsFinished); // all steps of a turn have finished
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
     field_->setPosition(FIELD_X, FIELD_Y);
@@ -193,7 +193,7 @@ void BubbleMain::init() {
 
 // Called before a level starts. An amulet is an item that helps the player in every level, usually for some days. Some amulets
 // and the VIP subscription give the player more seconds or moves. This function adds them to the level's limit.
-void BubbleMain::raiseLimitWithAmulets() {
+void BubbleMain::addMovesOrTimeFromAmulets() {
     // In a level with a time limit, the player gets more seconds.
     if (gameState->type == Game::ON_TIME) {
         // The amulet of time gives 15 % more time. For example, 60 seconds become 69. "+ 50" rounds the result.
@@ -209,7 +209,7 @@ void BubbleMain::raiseLimitWithAmulets() {
     }
 
     // In all other levels, the player gets more moves.
-    for (const MovesBonus& bonus : movesBonuses) {
+    for (const MovesBonus& bonus : extraMovesOfAmulets) {
         if (!ownsAmulet(bonus.amulet)) continue;
         gameState->maxMoves += bonus.moves;
         Log::i(bonus.logText);
@@ -222,7 +222,7 @@ void BubbleMain::raiseLimitWithAmulets() {
 
 // Prepares what limits the player: the number of moves or, in a timed level, the countdown.
 void BubbleMain::initMoveOrTimeLimit() {
-    raiseLimitWithAmulets();
+    addMovesOrTimeFromAmulets();
     if (gameState->type == Game::ON_TIME)
         prepareCountdown();
     else
@@ -252,13 +252,13 @@ void BubbleMain::useAmuletOfDestructionAfterTutorial() {
     Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
 }
 
-void BubbleMain::stopAwaitingTutorial() {
+void BubbleMain::stopWaitingForTutorialEnd() {
     amuletWaitsForTutorial_ = false;
     Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
 }
 
 void BubbleMain::onTutorialComplete() {
-    stopAwaitingTutorial();
+    stopWaitingForTutorialEnd();
     if (!field_) return; // the tutorial has ended because the level has ended
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial); // sent during the next turn
 }
@@ -292,7 +292,7 @@ void BubbleMain::showGameTypeMessage() {
 
     // The player can own an amulet that turns a vegetable into a super vegetable. It must not do this during the tutorial.
     const bool isTutorialRunning = HelperHF::onScreenSessionHelper;
-    if (!isTutorialRunning) useWaitingAmulet(); // does nothing if the amulet was already used
+    if (!isTutorialRunning) useAmuletDelayedByTutorial(); // does nothing if the amulet was already used
 
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG); // at present, nothing listens to this event
 }
@@ -307,9 +307,9 @@ void BubbleMain::letPlayerBegin() {
 }
 
 // Uses the amulet of destruction now if it is still waiting for the end of the tutorial.
-void BubbleMain::useWaitingAmulet() {
+void BubbleMain::useAmuletDelayedByTutorial() {
     if (!amuletWaitsForTutorial_) return;
-    stopAwaitingTutorial();
+    stopWaitingForTutorialEnd();
     useAmuletOfDestruction();
 }
 
@@ -321,7 +321,7 @@ void BubbleMain::onDoMove() {
     if (SpawnBugManager* spawner = gameState->getSpawnManager()) spawner->updateTurn(gameState->movesUsed);
 }
 
-void BubbleMain::onStepsFinished() {
+void BubbleMain::onTurnStepsFinished() {
     field_->somethingGoingOn = false;
     Log::i("FinDoStep");
 }

@@ -89,9 +89,9 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `Normal`: endGame() finds out whether the level is won or lost. After a win, a celebration begins. `ResultsOfWin`: the
-    // celebration is over, or the player leaves a won level without a celebration, so endGame() only shows the results.
-    enum class Ending { Normal, ResultsOfWin };
+    // `Normal`: endGame() finds out whether the level is won or lost. After a win, a celebration begins. `WithoutCelebration`:
+    // the celebration is over, or the player leaves a won level without a celebration, so endGame() only shows the results.
+    enum class Ending { Normal, WithoutCelebration };
     void endGame(int code = END_GAME_LOSE_MOVE, Ending ending = Ending::Normal);
     void convertMoveToScore();
     void convertTimeToScore();
@@ -109,18 +109,18 @@ private:
     void createLocationAndTiles();
     void listenToEvents();
     void closeLevel();
-    void raiseLimitWithAmulets();
+    void addMovesOrTimeFromAmulets();
     void initMoveOrTimeLimit();
     void prepareCountdown();
     void useAmuletOfDestructionAfterTutorial();
-    void useWaitingAmulet();
-    void stopAwaitingTutorial();
+    void useAmuletDelayedByTutorial();
+    void stopWaitingForTutorialEnd();
     void letPlayerBegin();
     void letPlayerMove(); // if no move is possible, shuffles the pieces first
     void useAmuletOfDestruction();
     void hideLoadingPanel();
     void onDoMove();
-    void onStepsFinished();
+    void onTurnStepsFinished();
     void onNoMoves() { endGame(END_GAME_NO_MOVES); }
     void onIngredientFallComplete(BubbleEvent& event);
     void onSwampDestroyed();
@@ -153,7 +153,7 @@ private:
     void showLevelCompleteBoss();
     void onHideLevelComplete();
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
-    std::function<void()> callUnlessDisposed(void (BubbleMain::*memberFunction)());
+    std::function<void()> callbackUnlessDisposed(void (BubbleMain::*memberFunction)());
 
     rt::Value startData_;
     std::shared_ptr<BubbleField> field_;

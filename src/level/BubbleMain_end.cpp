@@ -112,13 +112,13 @@ void BubbleMain::startNextTurn() {
 }
 
 // Called when the level is won or lost. `code`: the reason, for example END_GAME_LOSE_MOVE if no moves are left. With
-// `Ending::ResultsOfWin`, the level is won, and this function shows the results without letting any bombs explode.
+// `Ending::WithoutCelebration`, the level is won, and this function shows the results without letting any bombs explode.
 void BubbleMain::endGame(int code, Ending ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
     const bool hasAlreadyEnded = field_->isGameFinished();
-    if (ending == Ending::ResultsOfWin)
+    if (ending == Ending::WithoutCelebration)
         showResultsOfWin();
     else if (!hasAlreadyEnded)
         winOrLose(code);
@@ -184,7 +184,7 @@ void BubbleMain::endGameMobile() {
     EndGameDialogManager::endGameDialogsMobile();
 }
 
-std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*memberFunction)()) {
+std::function<void()> BubbleMain::callbackUnlessDisposed(void (BubbleMain::*memberFunction)()) {
     return [level = rt::Weak<BubbleMain>(this), memberFunction] {
         if (level) std::invoke(memberFunction, *level.get());
     };
@@ -193,19 +193,19 @@ std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*memberFu
 void BubbleMain::showLevelCompleteNormal() {
     SoundManager::playMusicOnce(MSound::MUSIC_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = callUnlessDisposed(&BubbleMain::onHideLevelComplete);
+    banner.onHideComplete = callbackUnlessDisposed(&BubbleMain::onHideLevelComplete);
     banner.showNormal();
 }
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::ResultsOfWin
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::WithoutCelebration
 }
 
 void BubbleMain::showLevelCompleteBoss() {
     SoundManager::playMusic(MSound::BOSS_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = callUnlessDisposed(&BubbleMain::endGameMobile);
+    banner.onHideComplete = callbackUnlessDisposed(&BubbleMain::endGameMobile);
     banner.showBoss();
 }
 

@@ -334,7 +334,7 @@ void offerWheelOfFortune() {
 
 // Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
 // friends.
-int passedFriendPriority(const SocApiUser& user) {
+int rankOfPassedFriend(const SocApiUser& user) {
     const int daysAway = user.last_days_visit;
     const bool isPayingAndAway = user.paying > 0 && daysAway > 1;
     if (isPayingAndAway && daysAway <= 7) return 1;
@@ -484,7 +484,7 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
     // If there are several, choose one of them. Friends who have spent money and have not played for some days come first. On
     // Facebook, take the first friend.
     if (PellSocApi::isFb()) return passedFriends.front();
-    return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return passedFriendPriority(*user); });
+    return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return rankOfPassedFriend(*user); });
 }
 
 } // namespace hollyfen

@@ -11,16 +11,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr double frameThickness = 8.5;     // in the coordinates of the field
-constexpr double panelSide = 650;          // GamePanel is designed for a screen whose short side has this length
-constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
+constexpr double frameThickness = 8.5;          // in the coordinates of the field
+constexpr double screenShortSideInDesign = 650; // GamePanel is designed for a screen whose short side has this length
+constexpr double fitScaleOfTablet = 8.0 / 9;    // `fitScale` of a 4:3 screen
 // Along the long side of the screen, the boosters begin at 11/12 (`boosterPositionInDesign` / `screenLongSideInDesign`) of the
 // length.
 constexpr double screenLongSideInDesign = 960, boosterPositionInDesign = 880;
 // Size of the score panel along the long side of the screen, in interface units.
 constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
 // The visible cells do not lie exactly in the middle of the free space, but at these distances from the middle.
-constexpr double shiftOnShortSide = 10;                                     // to the right or down, in interface units
+constexpr double fieldShiftAlongShortSide = 10;                             // to the right or down, in interface units
 constexpr double shiftUpOnPortraitScreen = 20.5, shiftLeftOnLandscape = 10; // to the score panel, in device pixels
 
 double roundDownToHalf(double length) { return int(2 * length) / 2.0; }
@@ -34,15 +34,15 @@ rt::Point middleOfVisibleCells(const LevelLayout::Level& level) {
 
 // Returns the position of the field on the short side of the screen, in interface units. The visible cells lie near the middle.
 // `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
-double positionOnShortSide(int screenLength, double cellsToMiddle, double scale) {
+double fieldPositionAlongShortSide(int screenLength, double cellsToMiddle, double scale) {
     const double fieldStartToMiddle = roundDownToHalf((frameThickness + BubbleCell::CELL_SIZE * cellsToMiddle) * scale);
-    return screenLength / 2.0 - fieldStartToMiddle + shiftOnShortSide;
+    return screenLength / 2.0 - fieldStartToMiddle + fieldShiftAlongShortSide;
 }
 
 // Returns the end of the score panel on the long side of the screen, in device pixels.
 int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
     // On screens that are closer to a square than 4:3, the score panel is smaller.
-    const double height = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
+    const double height = scorePanelHeight * std::min(1.0, screen.fitScale / fitScaleOfTablet);
     const double length = screen.hasPortraitFormat ? height : scorePanelWidth;
     // `scorePanelStart` is in interface units, but is not converted. All levels are laid out for this position.
     return int(scorePanelStart + length * screen.pixelsPerInterfaceUnit);
@@ -56,7 +56,7 @@ double startOfBoosters(const LevelLayout::Screen& screen) {
 
 // Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
 // panel and the boosters. `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
-double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
+double fieldPositionAlongLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
     const double middleOfFreeSpace = (endOfScorePanel(screen, scorePanelStart) + startOfBoosters(screen)) / 2;
     const double fieldStartToMiddle =
         roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerInterfaceUnit * scale);
@@ -70,10 +70,10 @@ double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelSt
 rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::Level& level, double scale) {
     const rt::Point middle = middleOfVisibleCells(level); // in cells from the field's upper left corner
     if (screen.hasPortraitFormat)
-        return {positionOnShortSide(screen.widthInInterfaceUnits, middle.x, scale),
-                positionOnLongSide(screen, level.scorePanelPosition, middle.y, scale)};
-    return {positionOnLongSide(screen, level.scorePanelPosition, middle.x, scale),
-            positionOnShortSide(screen.heightInInterfaceUnits, middle.y, scale)};
+        return {fieldPositionAlongShortSide(screen.widthInInterfaceUnits, middle.x, scale),
+                fieldPositionAlongLongSide(screen, level.scorePanelPosition, middle.y, scale)};
+    return {fieldPositionAlongLongSide(screen, level.scorePanelPosition, middle.x, scale),
+            fieldPositionAlongShortSide(screen.heightInInterfaceUnits, middle.y, scale)};
 }
 
 // Returns how much of the screen's short side the field fills. Usually, it fills the whole side, and the result is 1. If the
@@ -101,7 +101,7 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     result.fieldScale = shortSide / fieldSide * filledShare;
 
     // The panel around the field shows the score and the boosters. It fills the same part of the short side.
-    result.panelScale = shortSide / panelSide * filledShare;
+    result.panelScale = shortSide / screenShortSideInDesign * filledShare;
 
     const rt::Point position = positionOfLevel(screen, level, result.fieldScale);
     result.x = position.x;

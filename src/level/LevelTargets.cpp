@@ -28,7 +28,7 @@ namespace {
 struct QuestRule {
     int type;
     const char* event;
-    const char* anyFlaskEvent; // an additional event for flasks of any colour; null for all other pieces
+    const char* eventForAnyFlask; // an additional event for flasks of any colour; null for all other pieces
 };
 constexpr QuestRule questRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
@@ -78,7 +78,7 @@ void trackPieceForWonLevelQuests(int type, int amount) {
     if (rule == std::end(questRules)) return;
     if (type == BallType::MINI_BASKET) amount = 1; // quests ignore the extra value of a mini basket
     quests().queueTrackProgressWinLevel(rule->event, amount);
-    if (rule->anyFlaskEvent) quests().queueTrackProgressWinLevel(rule->anyFlaskEvent, amount);
+    if (rule->eventForAnyFlask) quests().queueTrackProgressWinLevel(rule->eventForAnyFlask, amount);
 }
 
 // Returns true if the piece is an opened box. A box counts for the level's target as soon as it opens, before it is collected.

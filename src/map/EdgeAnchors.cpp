@@ -16,19 +16,19 @@ constexpr double maxPortraitRatio = 21.0 / 9, maxLandscapeRatio = 2;
 
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
 // do not overlap.
-double limitedLongerSide() {
+double limitedLongerScreenSide() {
     if (Dim::pixelWidth > Dim::pixelHeight) return std::min<double>(Dim::pixelWidth, maxLandscapeRatio * Dim::pixelHeight);
     return std::min<double>(Dim::pixelHeight, maxPortraitRatio * Dim::pixelWidth);
 }
 
 } // namespace
 
-double EdgeAnchors::layoutScale() { return limitedLongerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
+double EdgeAnchors::layoutScale() { return limitedLongerScreenSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
 // Do not use layoutScale() here. Its rounding errors could move a child by a whole unit, because placeChildren() cuts off the
 // decimals.
 rt::Rect EdgeAnchors::visibleArea() {
-    const double longer = limitedLongerSide();
+    const double longer = limitedLongerScreenSide();
     return {0, 0, Dim::pixelWidth * Dim::MOB_GUI_WIDTH / longer, Dim::pixelHeight * Dim::MOB_GUI_WIDTH / longer};
 }
 

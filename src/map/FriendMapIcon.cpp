@@ -33,17 +33,17 @@ void FriendMapIcon::onCreated() {
 
     // The speech bubble must lie in front of all friends' pictures. So take it out of this picture, and put it into a holder in
     // the map's layer for speech bubbles.
-    bubbleHolder_ = speechBubbleLayer_.add(rt::make<rt::Sprite>());
-    bubbleHolder_->setName("call_" + uid());
-    bubbleHolder_->add(speechBubble_->sharedPointer());
+    speechBubbleHolder_ = speechBubbleLayer_.add(rt::make<rt::Sprite>());
+    speechBubbleHolder_->setName("call_" + uid());
+    speechBubbleHolder_->add(speechBubble_->sharedPointer());
 
     // The player can tap the speech bubble or the picture to help the friend.
-    bubbleHolder_->on(TOUCH, this, &FriendMapIcon::onTouch);
+    speechBubbleHolder_->on(TOUCH, this, &FriendMapIcon::onTouch);
     on(TOUCH, this, &FriendMapIcon::onTouch);
     getChild("map_avatar_border").setTouchable(false);
 
     // Load the friend's photo. Add a badge if the friend has a VIP subscription.
-    ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
+    ImageLoaderA::loadAva(friend_->photoUrl, getChild<rt::Sprite>("image_holder"));
     if (friend_->vip) {
         const auto sticker = add(rt::make<VipSticker>());
         sticker->setName(uid());
@@ -56,7 +56,7 @@ void FriendMapIcon::onCreated() {
 }
 
 void FriendMapIcon::dispose() {
-    if (bubbleHolder_) bubbleHolder_->dispose();
+    if (speechBubbleHolder_) speechBubbleHolder_->dispose();
     Container::dispose();
 }
 
@@ -91,7 +91,7 @@ void FriendMapIcon::setState(State state) {
 // setSpeechBubbleVisible() later writes the text into it.
 void FriendMapIcon::createHelpText() {
     if (helpTxt_) helpTxt_->dispose(); // from the friend's previous call for help
-    helpTxt_ = bubbleHolder_->add(rt::make<TextFieldUni>(100, 24));
+    helpTxt_ = speechBubbleHolder_->add(rt::make<TextFieldUni>(100, 24));
     helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
     helpTxt_->setFormat({.font = TextFieldUni::fontForCurrentLanguage(),
                          .size = 18,
@@ -104,11 +104,11 @@ void FriendMapIcon::createHelpText() {
 // A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
 // friend's picture when the map moves.
 void FriendMapIcon::placeSpeechBubble() {
-    putBubbleHolderOverPicture(); // moves the speech bubble and its text together with the friend's picture
+    alignSpeechBubbleHolder(); // moves the speech bubble and its text together with the friend's picture
 
     // Hide the speech bubble if the friend's picture is not on the screen.
     const double pictureXOnScreen = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the picture
-    bubbleHolder_->setVisible(pictureXOnScreen > 0 && pictureXOnScreen < Dim::pixelWidth);
+    speechBubbleHolder_->setVisible(pictureXOnScreen > 0 && pictureXOnScreen < Dim::pixelWidth);
 
     // Usually, the speech bubble lies to the left of the picture. If there is no room for it on the screen, it hangs upside down
     // below the picture.
@@ -121,7 +121,7 @@ void FriendMapIcon::placeSpeechBubble() {
 
 // The speech bubble and its text are not in this picture, but in a holder in front of all pictures. Puts the holder exactly over
 // this picture. After this, a position in the holder is the same place as this position in the picture.
-void FriendMapIcon::putBubbleHolderOverPicture() { bubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_)); }
+void FriendMapIcon::alignSpeechBubbleHolder() { speechBubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_)); }
 
 void FriendMapIcon::setBubblePlace(rt::Point place, double rotation) {
     speechBubble_->setPosition(place.x, place.y);
@@ -136,7 +136,7 @@ void FriendMapIcon::setSpeechBubbleVisible(bool isVisible) {
     helpTxt_->setText(LangManager::get("jammed_help_me"));
 }
 
-std::vector<rt::DisplayPtr> FriendMapIcon::webAndSpeechBubble() const {
+std::vector<rt::DisplayPtr> FriendMapIcon::spiderWebAndSpeechBubble() const {
     return {spiderWeb_->sharedPointer(), speechBubble_->sharedPointer(), helpTxt_};
 }
 

@@ -24,7 +24,7 @@ public:
         setState(JAMMED);
     }
     // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
-    std::vector<rt::DisplayPtr> webAndSpeechBubble() const;
+    std::vector<rt::DisplayPtr> spiderWebAndSpeechBubble() const;
     void dispose() override;
 
 protected:
@@ -34,15 +34,15 @@ protected:
 private:
     void createHelpText();
     void placeSpeechBubble();
-    void putBubbleHolderOverPicture();
+    void alignSpeechBubbleHolder();
     void setBubblePlace(rt::Point place, double rotation);
     void setSpeechBubbleVisible(bool isVisible);
     void onTouch(rt::TouchEvent& event);
 
     SocApiUserPtr friend_;
-    rt::Sprite& speechBubbleLayer_; // the map's layer in front of all friends' pictures; contains `bubbleHolder_`
-    rt::SpritePtr bubbleHolder_;    // contains the speech bubble and its text
-    State state_ = JAMMED;          // the initial state is JAMMED, because the layout shows the friend in a spider's web
+    rt::Sprite& speechBubbleLayer_;    // the map's layer in front of all friends' pictures; contains `speechBubbleHolder_`
+    rt::SpritePtr speechBubbleHolder_; // contains the speech bubble and its text
+    State state_ = JAMMED;             // the initial state is JAMMED, because the layout shows the friend in a spider's web
     rt::DisplayObject *spiderWeb_ = nullptr, *speechBubble_ = nullptr;
     rt::Point speechBubblePosition_; // in the layout
     double speechBubbleLeft_ = 0;    // left edge of the speech bubble in the layout

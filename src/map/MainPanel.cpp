@@ -24,7 +24,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double recoveryLifeTimerInterval = 1000; // milliseconds
+constexpr double lifeRecoveryTimerInterval = 1000; // milliseconds
 // These pictures replace the number of lives and the time until the next life while the player has endless lives.
 constexpr const char* infinitySigns[] = {"infinityLives", "infinityTime"};
 
@@ -128,11 +128,11 @@ void MainPanel::setBtnWheelVisible(bool on) {
 // -- lives and gold
 
 void MainPanel::startRecoveryLifeTimer() {
-    if (!recoveryLifeTimer_)
-        recoveryLifeTimer_ = rt::timers().everyMilliseconds(recoveryLifeTimerInterval, this, [this] { updatePanels(); });
+    if (!lifeRecoveryTimer_)
+        lifeRecoveryTimer_ = rt::timers().everyMilliseconds(lifeRecoveryTimerInterval, this, [this] { updatePanels(); });
 }
 
-void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryLifeTimer_); }
+void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(lifeRecoveryTimer_); }
 
 // Called once per second while a life is missing. Counts down the seconds until the player gets the next life, and updates the
 // panel.

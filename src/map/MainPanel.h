@@ -89,7 +89,7 @@ private:
     // first time.
     std::optional<bool> areLivesFull_;
     bool areLivesEndless_ = false; // true while the panel shows endless lives
-    rt::TimerId recoveryLifeTimer_ = 0;
+    rt::TimerId lifeRecoveryTimer_ = 0;
     bool newYearAmuletUpdateSent_ = false;
 };
 

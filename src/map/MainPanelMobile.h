@@ -53,7 +53,7 @@ private:
     rt::Point questsPosition() const;
 
     void listenToQuestUpdates();
-    void startSales();
+    void showSalesAndSpecialOffer();
     void listenToSaleUpdates();
     void showSpecialOfferWhenLoaded();
     void onProductsLoaded();

@@ -88,7 +88,7 @@ void fadeShopLabel(rt::DisplayObject& label, bool isFadingIn) {
 // -- sales
 
 // Called when the player enters the map. Keeps the sales on the panel up to date, and shows today's special offer.
-void MainPanelMobile::startSales() {
+void MainPanelMobile::showSalesAndSpecialOffer() {
     listenToSaleUpdates(); // updates the panel whenever the server sends new sales
 
     // The game has already requested the sales from the server. If the device is offline, this has failed. Then request them

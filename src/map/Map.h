@@ -165,9 +165,9 @@ private:
     void startCurrentLevel();
     void openPlayersLevel();
     void startLevelWhenWindowsAreClosed();
-    void cancelAutomaticLevelOpening() { automaticLevelOpening_.reset(); }
+    void cancelAutomaticLevelOpening() { levelOpeningTimerOwner_.reset(); }
 
-    void createPlayerAndFriends();
+    void createMarkerAndFriendPictures();
     void listenToFriendUpdates();
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendPictures();
@@ -197,12 +197,13 @@ private:
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;
     std::optional<Drag> drag_;
 
-    std::shared_ptr<MapMarker> marker_;
+    std::shared_ptr<MapMarker> playerMarker_;
     std::vector<std::shared_ptr<Chip3d>> friendPictures_;
     bool hasWalkBegun_ = false;            // since the player entered the map; stays true when the marker has arrived
     std::optional<rt::Owner> currentWalk_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
-    std::optional<rt::Owner> automaticLevelOpening_; // owns the timer that opens the next level when all windows have been closed
+    std::optional<rt::Owner>
+        levelOpeningTimerOwner_; // owns the timer that opens the next level when all windows have been closed
 };
 
 } // namespace hollyfen

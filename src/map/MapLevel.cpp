@@ -119,7 +119,7 @@ void MapLevel::update(bool instant) {
     showStars(countStars(), instant);
 
     // If a friend has sent help for this level, show an icon for this help.
-    showHelpMarker();
+    showFriendHelpIcon();
 }
 
 void MapLevel::createShineContainer() {
@@ -154,7 +154,7 @@ void MapLevel::removeFromMap() {
     disposePart(shineContainer);
     disposePart(numberText_);
     disposePart(icon_);
-    disposePart(helpMarker_);
+    disposePart(friendHelpIcon_);
     stars_->disposeChildren();
 }
 
@@ -245,13 +245,13 @@ void MapLevel::showStars(int count, bool instant) {
 }
 
 // If the player is stuck on this level and a friend has sent help, shows an icon for this help.
-void MapLevel::showHelpMarker() {
+void MapLevel::showFriendHelpIcon() {
     const bool hasHelp = isCurrent() && !Main::player.haveHelpOnJammedLevel.empty() && PellSocApi::isFb();
-    if (!hasHelp || helpMarker_) return;
-    helpMarker_ = makeAtlasPicture(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
-    helpMarker_->setName("help_" + name());
-    helpMarker_->setPosition(stars_->x() + 10, stars_->y() + 20);
-    map_.lvlStars->addAt(helpMarker_, 0);
+    if (!hasHelp || friendHelpIcon_) return;
+    friendHelpIcon_ = makeAtlasPicture(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
+    friendHelpIcon_->setName("help_" + name());
+    friendHelpIcon_->setPosition(stars_->x() + 10, stars_->y() + 20);
+    map_.lvlStars->addAt(friendHelpIcon_, 0);
 }
 
 // -- taps

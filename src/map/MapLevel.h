@@ -51,7 +51,7 @@ private:
     int countStars() const;
     void placeStars(int count);
     void showStars(int count, bool instant);
-    void showHelpMarker();
+    void showFriendHelpIcon();
     void onTouch(rt::TouchEvent& event);
 
     Map& map_; // owns this button
@@ -60,7 +60,7 @@ private:
     // True if the button shows the icon for hard levels instead of the icon for the level's type. Boss levels ignore this flag.
     bool hasHardLevelIcon_ = false;
 
-    rt::PicturePtr icon_, helpMarker_;
+    rt::PicturePtr icon_, friendHelpIcon_;
     std::shared_ptr<rt::BitmapText> numberText_;
     rt::SpritePtr stars_;
     std::optional<rt::Point> pressPoint_; // point at which the touch began, in stage pixels; empty: the button is not pressed

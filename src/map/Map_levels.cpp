@@ -31,7 +31,7 @@ constexpr double touchedLevelShineSeconds = 0.4;
 constexpr double windowCheckInterval = 100; // milliseconds
 // The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
 // open in the short pause between two other windows.
-constexpr int checksUntilLevelOpens = 7;
+constexpr int windowChecksUntilLevelOpens = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
@@ -77,7 +77,7 @@ void Map::onLevelTapped(rt::Event& event) {
     showLevelInfo(button.name());
 
     SoundManager::playSound(MSound::CLICK);
-    marker_->postponeHopping(); // the player's marker only hops while the player does nothing
+    playerMarker_->postponeHopping(); // the player's marker only hops while the player does nothing
 }
 
 // Called when the player touches a level's button on the map, moves the finger or lifts it. During the touch, a beam of light
@@ -162,7 +162,7 @@ void Map::startCurrentLevel() {
     if (isOfferShown) return;
 
     // The marker has just walked, so let it stand still for some seconds.
-    marker_->postponeHopping();
+    playerMarker_->postponeHopping();
 
     // Do not open the level during the tutorial, the wheel of fortune or the mini-game.
     if (isPlayerBusy()) return;
@@ -189,15 +189,15 @@ bool Map::isCovered() const {
 void Map::startLevelWhenWindowsAreClosed() {
     const auto check = [this, checksWithoutWindow = 0]() mutable {
         checksWithoutWindow = isCovered() ? 0 : checksWithoutWindow + 1;
-        if (checksWithoutWindow == checksUntilLevelOpens) startCurrentLevel();
+        if (checksWithoutWindow == windowChecksUntilLevelOpens) startCurrentLevel();
     };
-    rt::timers().everyMilliseconds(windowCheckInterval, &automaticLevelOpening_.emplace(), check);
+    rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningTimerOwner_.emplace(), check);
 }
 
 // Updates the player's number of lives and the time until the next life. Reads them from the save, which contains the player's
 // progress.
 void Map::updateLivesFromSave() {
-    const rt::Value save = Connection::load(), user = save["user"]; // load() also adds the lives that have refilled
+    const rt::Value save = Connection::loadSave(), user = save["user"]; // loadSave() also adds the lives that have refilled
 
     // Each level costs a life, but the player gets this life back for a win. If the game has not reported the win to the server
     // yet, the life is missing in the save. So add it here.

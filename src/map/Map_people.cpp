@@ -35,7 +35,7 @@ rt::Point markerPositionAt(const MapLevel& button) {
 } // namespace
 
 // Called when the map is created. Creates the player's marker and the friends' pictures.
-void Map::createPlayerAndFriends() {
+void Map::createMarkerAndFriendPictures() {
     const bool haveFriendsLoadedBefore = Main::isNeedLoadFriendsOnMap; // when there was no map yet
     if (haveFriendsLoadedBefore)
         onFriendsLoaded();
@@ -55,11 +55,11 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
     // A marker can no longer be animated after the player has left the map. So create a new marker at the same place.
-    const rt::Point place = marker_ ? marker_->position() : rt::Point();
-    if (marker_) marker_->dispose();
-    marker_ = mapChips_->add(rt::make<MapMarker>());
-    marker_->setPosition(place.x, place.y);
-    marker_->on(TOUCH, this, &Map::onMarkerTouch);
+    const rt::Point place = playerMarker_ ? playerMarker_->position() : rt::Point();
+    if (playerMarker_) playerMarker_->dispose();
+    playerMarker_ = mapChips_->add(rt::make<MapMarker>());
+    playerMarker_->setPosition(place.x, place.y);
+    playerMarker_->on(TOUCH, this, &Map::onMarkerTouch);
 
     // Show the player's photo on the marker, and create the friends' pictures.
     loadMe();
@@ -97,7 +97,7 @@ void Map::buildFriendPictures() {
     }
 
     // Move the player's marker in front of the friends' pictures.
-    if (marker_ && marker_->parent()) mapChips_->add(marker_);
+    if (playerMarker_ && playerMarker_->parent()) mapChips_->add(playerMarker_);
 
     // Show only the chips near the screen.
     updateFriendPictures();
@@ -122,7 +122,7 @@ void Map::updateJammedFriends() {
 // Called when the player's friends are known. Creates the pictures of the player and the friends again.
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
-    FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
+    FriendsHelper::setLevelDataForAppFriendsBy(Connection::loadSave()["friends_level"]);
     // Do not open a level automatically now, because the player's progress may still be loading after a login.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
@@ -134,7 +134,7 @@ void Map::onFriendsLoaded() {
 bool Map::isCurrentLevelEnabled() const { return curLevel && curLevel->enabled; }
 
 void Map::loadMe(bool fromStore) {
-    if (marker_) marker_->loadMe(fromStore);
+    if (playerMarker_) playerMarker_->loadMe(fromStore);
 }
 
 // Called when a finger touches the player's marker on the map, and again when this finger moves or is lifted. Opens the level at
@@ -182,7 +182,7 @@ void Map::meGo(MapLevel& button, bool instant) {
     curLevel = &button;
     if (instant) {
         const rt::Point position = markerPositionAt(button);
-        marker_->setPosition(std::round(position.x), std::round(position.y));
+        playerMarker_->setPosition(std::round(position.x), std::round(position.y));
         return;
     }
 
@@ -208,9 +208,9 @@ void Map::walkToCurLevel() {
 
     // Move the marker to the level. When it has arrived, onWalkComplete() usually opens the level.
     const rt::Point position = markerPositionAt(*curLevel);
-    rt::clock().removeTweens(marker_.get());
+    rt::clock().removeTweens(playerMarker_.get());
     rt::clock()
-        .tween(marker_.get(), walkSeconds)
+        .tween(playerMarker_.get(), walkSeconds)
         .moveTo(std::trunc(position.x), std::trunc(position.y))
         .onComplete(&thisWalk, [this] {
             endWalk(); // enables touches and rotations again
@@ -256,7 +256,7 @@ void Map::onWalkComplete() {
 // Called when the marker has arrived at the next level, and also when its walk is interrupted.
 void Map::endWalk() {
     currentWalk_.reset();
-    rt::clock().removeTweens(marker_.get());
+    rt::clock().removeTweens(playerMarker_.get());
     playerAvaIsMoving = false;
     unlockMap();
     updateTouchable();

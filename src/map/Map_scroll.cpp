@@ -139,7 +139,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         scrollTo(scrollTarget_ + touch.movementIn(*Root3d::instance)); // moves the map with the finger
 
     // Do not disturb the player, who wants to look at the map.
-    marker_->postponeHopping();
+    playerMarker_->postponeHopping();
     cancelAutomaticLevelOpening(); // the window of the next level would otherwise open by itself
 }
 

@@ -55,7 +55,7 @@ void updateOwnEntry(rt::Value& entry) {
     entry.set("name", playerProfile().first_name);
     entry.set("me", true); // so that other functions can find this entry
 
-    MinerManager::playerPlace = entry["place"].integer();
+    MinerManager::playerRank = entry["place"].integer();
     MinerManager::totalStars = entry["stars"].integer();
 }
 
@@ -74,7 +74,7 @@ void MinerManager::setEnabled(bool on) {
 
 void MinerManager::clearPlayerData() {
     freeGames = freeAttempts = totalStars = 0;
-    playerPlace = defaultPlace;
+    playerRank = defaultRank;
     topList = rt::Value::list();
 }
 
@@ -92,9 +92,9 @@ void MinerManager::addStars(int count) {
     // Move the player's entry up, past all entries with fewer stars. In each round, it swaps places with the entry above it.
     for (; own != entries.begin() && (*std::prev(own))["stars"].integer() < totalStars; --own) {
         rt::Value& overtaken = *std::prev(own);
-        playerPlace = overtaken["place"].integer();
-        own->set("place", playerPlace);
-        overtaken.set("place", playerPlace + 1);
+        playerRank = overtaken["place"].integer();
+        own->set("place", playerRank);
+        overtaken.set("place", playerRank + 1);
         std::swap(*own, overtaken);
     }
 }
@@ -128,8 +128,8 @@ void MinerManager::setData(const rt::Value& minerData) {
     }
 
     // Store the list of the best players. There are two kinds of this list: without photos ("names") and with photos ("top").
-    if (minerData["names"].isList()) setSmallTopList(minerData["names"]);
-    if (minerData["top"].isList()) setBigTopList(minerData["top"]);
+    if (minerData["names"].isList()) storeTopListWithoutPhotos(minerData["names"]);
+    if (minerData["top"].isList()) storeTopListWithPhotos(minerData["top"]);
 }
 
 void MinerManager::updateFromServer(const rt::Value& data) {
@@ -155,7 +155,7 @@ void MinerManager::applyServerData(const rt::Value& data) {
     if (!countdownTimer_) countdownTimer_ = rt::timers().everyMilliseconds(tickInterval, this, [this] { tick(); });
 }
 
-void MinerManager::setSmallTopList(const rt::Value& list) {
+void MinerManager::storeTopListWithoutPhotos(const rt::Value& list) {
     miner_type = SMALL_TOP;
     topList = list;
     for (rt::Value& entry : topList.items()) {
@@ -166,7 +166,7 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
 
 // Called when the game server has sent the list of the best players in the minesweeper tournament. Stores the list. There are two
 // kinds of this list. The big list also shows the players' photos, which come from the social network.
-void MinerManager::setBigTopList(const rt::Value& list) {
+void MinerManager::storeTopListWithPhotos(const rt::Value& list) {
     miner_type = BIG_TOP; // the kind of `topList`
     topList = list;
 
@@ -175,9 +175,9 @@ void MinerManager::setBigTopList(const rt::Value& list) {
     for (rt::Value& entry : topList.items()) {
         if (isOwnEntry(entry)) {
             updateOwnEntry(entry);
-            entry.set("photo", playerProfile().photo);
+            entry.set("photo", playerProfile().photoUrl);
             // The player's own profile is already known, so the code below does not need to load it.
-            profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
+            profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photoUrl};
         }
         const std::string playerId = entry["id"].text();
         const auto profile = profiles_.find(playerId);
@@ -185,7 +185,7 @@ void MinerManager::setBigTopList(const rt::Value& list) {
             playersWithoutProfile.push_back(playerId);
         } else {
             entry.set("name", profile->second.name);
-            entry.set("photo", profile->second.photo);
+            entry.set("photo", profile->second.photoUrl);
         }
     }
 
@@ -197,8 +197,8 @@ void MinerManager::setBigTopList(const rt::Value& list) {
 void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
     areProfilesLoading_ = true;
     // If the social network does not respond in time, new rows no longer wait.
-    rt::timers().cancel(playerProfileTimer_);
-    playerProfileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
+    rt::timers().cancel(profileTimeoutTimer_);
+    profileTimeoutTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
     PellSocApi::getProfiles(playerIds, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
@@ -207,13 +207,13 @@ void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
 void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
     // Store the profiles.
     for (const SocApiUserPtr& user : users) {
-        MinesweeperTopCash::addToCashUserData(user);                   // for the rows of the top list that are on the screen
-        profiles_[user->network_id] = {user->first_name, user->photo}; // for the next top list that the server sends
+        MinesweeperTopCash::addToCashUserData(user);                      // for the rows of the top list that are on the screen
+        profiles_[user->network_id] = {user->first_name, user->photoUrl}; // for the next top list that the server sends
     }
 
     // The rows no longer have to wait for the profiles.
     areProfilesLoading_ = false;
-    rt::timers().cancel(playerProfileTimer_); // this timer would end the waiting if the social network did not respond
+    rt::timers().cancel(profileTimeoutTimer_); // this timer would end the waiting if the social network did not respond
 
     // Tell the rows that they can show the names and photos now.
     Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);

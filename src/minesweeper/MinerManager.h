@@ -24,8 +24,8 @@ public:
     static inline int timeLeft = 7000;           // seconds until the tournament ends
     static inline int timeBeforeNextGame = 7000; // seconds until the player gets new free games
     static inline int freeGames = 0, freeAttempts = 0;
-    static constexpr int defaultPlace = 99;
-    static inline int totalStars = 0, playerPlace = defaultPlace;
+    static constexpr int defaultRank = 99;
+    static inline int totalStars = 0, playerRank = defaultRank;
     static inline int costTip = 9;   // price of a hint, in gold
     static inline int costGame = 19; // price of a game, in gold, if no free game is left
     // Tells which list `topList` contains: the list without photos (SMALL_TOP) or with photos (BIG_TOP). Null: not loaded yet.
@@ -51,12 +51,12 @@ public:
 
 private:
     struct Profile {
-        std::string name, photo;
+        std::string name, photoUrl;
     };
 
     void applyServerData(const rt::Value& data);
-    void setSmallTopList(const rt::Value& list);
-    void setBigTopList(const rt::Value& list);
+    void storeTopListWithoutPhotos(const rt::Value& list);
+    void storeTopListWithPhotos(const rt::Value& list);
     void loadProfiles(const std::vector<std::string>& playerIds);
     void onProfilesLoaded(const SocApiUsers& users);
     void tick();
@@ -65,7 +65,7 @@ private:
     static inline bool enabled_ = false;
     std::map<std::string, Profile> profiles_; // key: the player's id in the social network
     bool areProfilesLoading_ = false;
-    rt::TimerId countdownTimer_ = 0, playerProfileTimer_ = 0;
+    rt::TimerId countdownTimer_ = 0, profileTimeoutTimer_ = 0;
 };
 
 } // namespace hollyfen

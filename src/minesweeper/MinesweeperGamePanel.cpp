@@ -155,7 +155,7 @@ void MinesweeperGamePanel::onBuyHint() {
 
 // The player's gold is in the save, and a copy of this number is in `Main::player`. Updates this copy.
 void MinesweeperGamePanel::updateGoldFromSave() {
-    const int gold = Connection::load()["user"]["coins"].integer(Main::player.gold());
+    const int gold = Connection::loadSave()["user"]["coins"].integer(Main::player.gold());
     if (gold == Main::player.gold()) return;
     Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
     Main::player.setGold(gold);

@@ -16,7 +16,8 @@ constexpr double minGapToBar = 5; // minimum distance between the field and the 
 // With less space, they would be too small to read.
 constexpr double controlsToScreenRatio = 0.17;
 // Sizes of the gold display and of the rules button, compared with the hint panel.
-constexpr double portraitGoldScale = 0.6, portraitRulesScale = 0.7, landscapeGoldScale = 0.4, landscapeRulesScale = 0.8;
+constexpr double goldScaleInPortrait = 0.6, rulesButtonScaleInPortrait = 0.7, goldScaleInLandscape = 0.4,
+                 rulesButtonScaleInLandscape = 0.8;
 
 double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
@@ -36,7 +37,7 @@ void multiplyScale(rt::DisplayObject& object, double factor) { object.setScale(o
 void limitWidth(rt::DisplayObject& object, double max) { multiplyScale(object, std::min(1.0, max / object.width())); }
 void limitHeight(rt::DisplayObject& object, double max) { multiplyScale(object, std::min(1.0, max / object.height())); }
 
-constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, right{1, 0.5};
+constexpr rt::Point middle{0.5, 0.5}, topEdge{0.5, 0}, topLeftCorner{0, 0}, leftEdge{0, 0.5}, rightEdge{1, 0.5};
 // With these anchors, placeAt() places the object next to `place`, not over it.
 constexpr rt::Point onTheLeft{1.5, 0.5}, onTheRight{-0.5, 0.5}, above{0.5, 2}, below{0.5, -1};
 
@@ -83,7 +84,7 @@ void MinesweeperGamePanel::layOutPortrait() {
     // them.
     rt::DisplayObject& score = getChild("start_bucket");
     score.setScale(scale);
-    placeAt(score, right, {hint.left() - margin(), rowCentre});
+    placeAt(score, rightEdge, {hint.left() - margin(), rowCentre});
 
     // Place the gold display and the rules button to the right of the hint panel.
     scaleGoldAndRulesButton(hint, scale);
@@ -91,14 +92,14 @@ void MinesweeperGamePanel::layOutPortrait() {
 }
 
 // Scales the gold display and the rules button. Both are to the right of the hint panel, and smaller than this panel: the
-// constants `portraitGoldScale` and `portraitRulesScale` say how much.
+// constants `goldScaleInPortrait` and `rulesButtonScaleInPortrait` say how much.
 void MinesweeperGamePanel::scaleGoldAndRulesButton(const rt::Rect& hint, double hintScale) {
     rt::DisplayObject& gold = getChild("panelSeeds");
-    gold.setScale(defaultGoldScale_ * portraitGoldScale * hintScale);
+    gold.setScale(defaultGoldScale_ * goldScaleInPortrait * hintScale);
     multiplyScale(gold, Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
     const double widthBesideHint = Dim::W_S - screenEdgeMargin - hint.right() - margin();
     limitWidth(gold, widthBesideHint);
-    getChild("rules_btn").setScale(portraitRulesScale * hintScale);
+    getChild("rules_btn").setScale(rulesButtonScaleInPortrait * hintScale);
 }
 
 // Called if the screen is in portrait format. Places the gold display to the right of the hint panel, and the rules button below
@@ -114,10 +115,10 @@ void MinesweeperGamePanel::placeGoldAndRulesButton(const rt::Rect& hint) {
     // Place the gold display at the same height as the hint panel. If its gap to the edge of the screen is too small there, place
     // it lower.
     const double goldTop = std::max(gap, hint.top());
-    const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
+    const rt::Rect goldBounds = placeAt(gold, topLeftCorner, {hint.right() + margin(), goldTop});
 
     // Place the rules button below the middle of the gold display.
-    placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
+    placeAt(rules, topEdge, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
 // Called if the screen is in landscape format. Places the controls in a column to the left of the mine field.
@@ -137,10 +138,10 @@ void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
     if (isAreaNarrow) hintScale *= 0.8; // leaves some space to the left and to the right of the panel
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
-    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldScale * hintScale},
+    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * goldScaleInLandscape * hintScale},
                                                      {"start_bucket", hintScale},
                                                      {"panel_tips", hintScale},
-                                                     {"rules_btn", landscapeRulesScale * hintScale}};
+                                                     {"rules_btn", rulesButtonScaleInLandscape * hintScale}};
     for (const auto& [name, scale] : scales) {
         rt::DisplayObject& control = getChild(name);
         control.setScale(scale);
@@ -170,7 +171,7 @@ void MinesweeperGamePanel::placeControlsInColumn(double columnWidth) {
         rt::DisplayObject& object = getChild(control.name);
         multiplyScale(object, shrinkFactor);
         y += control.spaceAbove * shrinkFactor;
-        y = placeAt(object, top, {columnWidth / 2, y}).bottom();
+        y = placeAt(object, topEdge, {columnWidth / 2, y}).bottom();
     }
 }
 
@@ -189,7 +190,7 @@ void MinesweeperGamePanel::placeBoosterBar() {
     if (isPortrait) {
         // Place the bar in the middle of the lower edge.
         const double barTop = Dim::H_S - barInset;
-        placeAt(bar, top, {Dim::W_S / 2.0, barTop});
+        placeAt(bar, topEdge, {Dim::W_S / 2.0, barTop});
     } else {
         // The settings button is in the lower right corner, below the bar. If the bar is too high for the space above this
         // button, make the bar smaller.
@@ -199,7 +200,7 @@ void MinesweeperGamePanel::placeBoosterBar() {
         // Place the bar at the right edge, halfway up the screen. If it would touch the settings button there, place it higher.
         const double barLeft = Dim::W_S - barInset;
         const double barCentre = std::min(Dim::H_S / 2.0, maxBottom - bar.height() / 2); // the y of the bar's middle
-        placeAt(bar, left, {barLeft, barCentre}); // `left` is the middle of the bar's left edge
+        placeAt(bar, leftEdge, {barLeft, barCentre}); // `leftEdge` is the middle of the bar's left edge
     }
 }
 

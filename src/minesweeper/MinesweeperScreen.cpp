@@ -72,7 +72,7 @@ std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player
 
 // Returns the number between `min` and `max` that is nearest to `wanted`. Do not use std::clamp() instead: rounding errors can
 // make `min` slightly greater than `max`.
-double nearestBetween(double min, double max, double wanted) { return std::max(min, std::min(wanted, max)); }
+double clampToRange(double min, double max, double wanted) { return std::max(min, std::min(wanted, max)); }
 
 using BoosterEffect = void (MinerField::*)(const MinerField::Cells&);
 
@@ -193,7 +193,7 @@ void MinesweeperScreen::layOutField() {
 
     // Of these positions, choose the one that is nearest to the wanted position.
     const rt::Point wanted = wantedFieldPosition(scale);
-    fieldLayer_->setPosition(nearestBetween(minX, maxX, wanted.x), nearestBetween(minY, maxY, wanted.y));
+    fieldLayer_->setPosition(clampToRange(minX, maxX, wanted.x), clampToRange(minY, maxY, wanted.y));
     panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field
 }
 

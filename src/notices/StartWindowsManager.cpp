@@ -17,7 +17,7 @@ namespace hollyfen {
 struct StartWindowsManager::StartWindow {
     std::string_view name;
     void (*opener)() = nullptr; // opens the window; null: the main menu opens it, see `isOpenedByMenu()`
-    bool (*exists)() = nullptr;
+    bool (*isWindowOpen)() = nullptr;
     int DELAY_SHOW = 0;             // after the window was shown, it is not shown again for this number of seconds
     bool countsTowardsLimit = true; // the limit is `MAX_WINDOWS_PER_RUN`
     bool waitsForMap = false;       // true if the window can only open on the map
@@ -31,19 +31,21 @@ using StartWindow = StartWindowsManager::StartWindow;
 constexpr double retryDelay = 250; // milliseconds
 
 template <class T>
-bool exists() {
+bool isWindowOpen() {
     return T::existingInstance() != nullptr;
 }
 
 constexpr StartWindow windows[] = {
     {.name = "WheelDialog",
      .opener = [] { WheelDialog::getInstance().showNow(); },
-     .exists = exists<WheelDialog>,
+     .isWindowOpen = isWindowOpen<WheelDialog>,
      .countsTowardsLimit = false}, // because the player opens this window
-    {.name = "SeedsSaleDialog", .opener = [] { SeedsSaleDialog::getInstance().show(); }, .exists = exists<SeedsSaleDialog>},
+    {.name = "SeedsSaleDialog",
+     .opener = [] { SeedsSaleDialog::getInstance().show(); },
+     .isWindowOpen = isWindowOpen<SeedsSaleDialog>},
     {.name = "CompetitionDialog",
      .opener = [] { CompetitionDialog::getInstance().show(); },
-     .exists = exists<CompetitionDialog>,
+     .isWindowOpen = isWindowOpen<CompetitionDialog>,
      .waitsForMap = true},
     {.name = "ActionDialog", .DELAY_SHOW = Timestamp::DAY},
 };
@@ -70,7 +72,7 @@ bool StartWindowsManager::isQueued(std::string_view name) const {
 }
 
 bool StartWindowsManager::isPopupActive() const {
-    return !queue_.empty() && (frontWindowState_ != FrontWindowState::Opened || queue_.front()->exists());
+    return !queue_.empty() && (frontWindowState_ != FrontWindowState::Opened || queue_.front()->isWindowOpen());
 }
 
 // Adds a window to the queue. The queue contains windows that the game opens by itself, such as special offers, and shows them
@@ -147,7 +149,7 @@ bool StartWindowsManager::open(const StartWindow& window) {
     // Open any other window.
     frontWindowState_ = FrontWindowState::Opening;
     rt::runGuarded("a start window", window.opener);
-    const bool hasOpened = window.exists();
+    const bool hasOpened = window.isWindowOpen();
     frontWindowState_ = hasOpened ? FrontWindowState::Opened : FrontWindowState::Waiting;
     if (hasOpened) countAsShown(window);
     return hasOpened;

@@ -35,7 +35,7 @@ private:
     bool mustFetchServerData(const rt::Value& save) const;
     bool mustUploadSave(const rt::Value& save) const;
     rt::HttpRequest createUpload(rt::Value& save);
-    void storePossibleServerData(rt::Value& save) const;
+    void markServerDataAsUncertain(rt::Value& save) const;
     KnownServerData findServerData(const rt::Value& save) const; // returns the player's data that the server has now
 
     void applyAnswer(rt::Value answer) override;
@@ -64,7 +64,7 @@ private:
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
     KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent
-    int localChangesBeforeUpload_ = 0;    // the value of `localChangeCount` when `UploadSave` was created
+    int localChangeCountAtUpload_ = 0;    // the value of `localChangeCount` when `UploadSave` was created
 };
 
 } // namespace hollyfen

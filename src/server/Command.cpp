@@ -58,7 +58,7 @@ Connection::Command::Command(std::string name, const rt::Value& parameters, Comm
 
 rt::HttpRequest Connection::Command::buildRequest() {
     throwIfAccountChanged();
-    const rt::Value save = load();
+    const rt::Value save = loadSave();
     throwIfSaveMustNotBeSent(save);
     return createNextRequest(save);
 }
@@ -71,7 +71,7 @@ void Connection::Command::throwIfAccountChanged() const {
 // command then fails.
 void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const {
     // Another player may have logged in since the save was opened. isNO() returns true if the player is not logged in.
-    const std::string owner = saveOwnerId(), player = getUserID();
+    const std::string owner = ownerIdOfSave(), player = getUserID();
     const bool isLoggedIn = !PellSocApi::isNO() && !player.empty() && player != "0";
     if (isLoggedIn && !owner.empty() && owner != player) throw std::runtime_error("the save belongs to another player");
 
@@ -161,9 +161,9 @@ void Connection::Command::onFailed() {
 // save in the same way as the server would have done. It is then uncertain whether the server has carried out the command too.
 void Connection::Command::endCommandWithCallback(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
-    const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
+    const rt::Value saveBefore = SaveRecord::selectMembers(loadSave(network_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();
-    const rt::Value save = load(network_);
+    const rt::Value save = loadSave(network_);
     const bool hasCallbackChangedSave = localChangeCount != localChangesBefore;
     if (hasCallbackChangedSave && mayHaveBeenExecuted()) storeUncertainResult(saveBefore, save);
 }
@@ -184,7 +184,7 @@ KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& sav
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.maxPrice;
-    return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).withSameChanges(saveBefore, save);
+    return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).afterChangesBetween(saveBefore, save);
 }
 
 } // namespace hollyfen

@@ -59,23 +59,24 @@ public:
 
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
-    static rt::Value load(const std::string& network = {});
-    static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
+    static rt::Value loadSave(const std::string& network = {});
+    static rt::Value loadGuestSave() { return loadSave("no"); } // like `loadSave`, but always returns the guest's save
     // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
-    // `load` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
+    // `loadSave` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
     // Returns the id of the account to which the save belongs. For a guest, this is the account with which the player has signed
     // in to the device's game services. Returns an empty text if the save has no owner yet.
-    static std::string saveOwnerId(const std::string& network = {});
+    static std::string ownerIdOfSave(const std::string& network = {});
     // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
     // device has no such save.
     static rt::Value saveOfAccount(const std::string& network, const std::string& owner);
     // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
     // nothing for a guest.
-    static void openOwnSave();
-    // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
+    static void openSaveOfCurrentAccount();
+    // Like `openSaveOfCurrentAccount`, but does nothing if the current save has no owner yet. Must be used while a login is
+    // running.
     static void closePreviousPlayersSave();
     static rt::Value createNewSave();
     // Marks the account's save as not synchronized (see `KnownServerData`). The game then loads the account's data from the game
@@ -131,7 +132,7 @@ public:
     // Repeats `auth` if it has failed and the game server has never sent the account's data to this device.
     static void retryFailedAuth();
     // Until the next call of `auth` has ended, `retryFailedAuth` does nothing.
-    static void forbidAuthRetry() { networkOfEndedLogin.clear(); }
+    static void forbidAuthRetry() { networkOfLastLogin.clear(); }
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
     static void loadFriendLevels();
@@ -211,7 +212,7 @@ public:
     static void buySaleActionPack(const rt::Value& pack, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static bool canCreditProduct(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
-    static int goldOfProduct(const std::string& itemName);
+    static int goldInProduct(const std::string& itemName);
     // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
     // If `network` is empty, the current one is used. If `owner` is empty, the current save of this network is used. Returns
     // false if the product or the save does not exist.
@@ -235,7 +236,7 @@ public:
     // refused the report. It gets true if the server cannot be reached, because the booster is already removed from the save.
     static void updateBooster(int idBooster, OwnedCallback<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
-    static void reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded);
+    static void repeatBoosterUseReport(int idBooster, OwnedCallback<> onEnded);
     static inline bool updBoosterIsProcessing_ = false;
     // Called when the game has finished reporting the use of a booster to the server. If the player has tapped another booster in
     // the meantime, this callback handles the tap.
@@ -315,7 +316,7 @@ public:
     // request has ended, even if it has failed. It is not called if the server demands a newer version of the game.
     static void offerGuestProgressToAccount(OwnedCallback<> callback);
     // Returns true while it is not decided yet whether the current account gets the guest's progress.
-    static bool isGuestProgressOffered();
+    static bool mayAccountGetGuestProgress();
 
     // -- Connection_offers.cpp: refunds and sales
 
@@ -399,7 +400,7 @@ private:
     static void assignSaveOwner(const std::string& network, const std::string& owner);
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
-    static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
+    static void addRefilledLives(const std::string& network) { loadSave(network); } // `loadSave` adds them each time
 
     // Applies the server's answer to a command that changes the player's data. `changed` names the data that the command changes,
     // for example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller
@@ -421,7 +422,7 @@ private:
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
-    static void openDialogIfResultsAreMissing(const std::string& levelID, const rt::Value& answer);
+    static void openLevelDialogIfStillClosed(const std::string& levelID, const rt::Value& answer);
     static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 
@@ -430,7 +431,7 @@ private:
     // selects the save.
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
-    static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
+    static void removeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
     static void endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone);
     static void countWinLocally(const std::string& network, int id, int score);
     static void countLossLocally(const std::string& network);
@@ -456,7 +457,7 @@ private:
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
     static void buyLocally(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
-    static void changeGold(const std::string& network, int amount);
+    static void addGoldToSave(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
     static void changeGoldOfEarlierRun(const std::string& network, int amount);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
@@ -485,8 +486,8 @@ private:
     // next request.
     enum class SpinnerAfterwards { Hide, Keep };
     static void onSendMobRequestError(SpinnerAfterwards spinner);
-    static void askForSales();
-    static void askForGoldPacks();
+    static void requestSales();
+    static void requestGoldPacks();
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
     static void updateGameServicePlayer(const std::string& network);
     static void storeGameServiceId(const std::string& network);
@@ -506,14 +507,14 @@ private:
 
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
-    static constexpr std::string_view guestProgressAccountKey = "open_offer";
-    // From now on, `isGuestProgressOffered` returns false.
-    static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressAccountKey); }
+    static constexpr std::string_view accountForGuestProgressKey = "open_offer";
+    // From now on, `mayAccountGetGuestProgress` returns false.
+    static void forbidGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(accountForGuestProgressKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
-    static void reserveProgressForAccount(rt::Value& guest, const std::string& account);
+    static void allowGuestProgressTransfer(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();
     static void copyGuestQuestsToSave(const rt::Value& answer);
     // Adds the guest's progress to `accountData`, which the game server has sent. `accountLevel` is the level that the account
@@ -526,16 +527,16 @@ private:
     static bool canTrustClock(rt::Value& save, std::int64_t now);
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
-    static inline std::string networkOfEndedLogin;
+    static inline std::string networkOfLastLogin;
     static bool beginLogin();
-    static void requestProgress(const std::string& network, LoginMode mode);
+    static void requestPlayerProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
     static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     static void continueWithStoredProgress(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.
     // Listeners of AUTH_OK may send commands, and these must not repeat the login yet.
-    static void markLoginAsEnded(const std::string& network) { networkOfEndedLogin = network; }
+    static void markLoginAsEnded(const std::string& network) { networkOfLastLogin = network; }
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 
@@ -550,10 +551,10 @@ private:
 
     // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the
     // expected data.
-    static inline OwnedCallback<> openGiftCall_;     // waits for the list of gifts, after the player has opened a gift
-    static inline OwnedCallback<> topMinerCallback_; // waits for the data of the mini-game
-    static inline OwnedCallback<> buyGiftCallback_;  // waits until the server has accepted the purchase of a gift for a friend
-    static inline OwnedCallback<> openNYGiftCall_;   // waits for the answer after the player has opened a New Year's gift
+    static inline OwnedCallback<> openGiftCall_;            // waits for the list of gifts, after the player has opened a gift
+    static inline OwnedCallback<> minesweeperDataCallback_; // waits for the data of the mini-game
+    static inline OwnedCallback<> buyGiftCallback_; // waits until the server has accepted the purchase of a gift for a friend
+    static inline OwnedCallback<> openNYGiftCall_;  // waits for the answer after the player has opened a New Year's gift
     static inline OwnedCallback<bool> useViralHelpCall_;
     static inline OwnedCallback<const rt::Value&> onJammedCallback_; // waits for the result of a friend's help with a level
 };

@@ -43,7 +43,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double loadingScreenDelay = 500; // milliseconds until the loading screen is hidden after "new_hardcore_game"
+constexpr double loadingScreenHideDelay = 500; // milliseconds until the loading screen is hidden after "new_hardcore_game"
 
 enum class Kind { Any, Number, Text, List, Record };
 
@@ -92,7 +92,7 @@ void callAnswerHandlers(std::span<const AnswerMember> members, const rt::Value& 
 }
 
 // Returns a list that contains the higher of the two numbers at each position.
-rt::Value higherNumbers(const rt::Value& numbers, const rt::Value& otherNumbers) {
+rt::Value pairwiseMaximum(const rt::Value& numbers, const rt::Value& otherNumbers) {
     rt::Value higher = numbers.copy();
     while (higher.size() < otherNumbers.size()) higher.push(0);
     for (std::size_t i = 0; i < otherNumbers.size(); ++i)
@@ -104,7 +104,7 @@ bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user[
 
 // The player gets a lost life back after 25 minutes, and `secondsLeft` of this time are left. Stores in `user` when the 25
 // minutes began (`life_time`).
-void storeRefillStart(rt::Value& user, int secondsLeft) {
+void storeLifeRefillStart(rt::Value& user, int secondsLeft) {
     // For example, if 10 minutes are left, the 25 minutes began 15 minutes ago.
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
@@ -137,9 +137,9 @@ void copyLevelLivesAndGold(const rt::Value& newUser, rt::Value& user) {
     const int secondsUntilNextLife = newUser["my_time"].integer();
     const bool beginsToRefillNow = hadAllLives && !hasAllLives(user);
     if (secondsUntilNextLife > 0)
-        storeRefillStart(user, secondsUntilNextLife);
+        storeLifeRefillStart(user, secondsUntilNextLife);
     else if (beginsToRefillNow)
-        storeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME);
+        storeLifeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME);
 
     // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
@@ -150,7 +150,7 @@ void copyLevelLivesAndGold(const rt::Value& newUser, rt::Value& user) {
 // higher numbers in both.
 void mergeStartCounts(rt::Value& newUser, rt::Value& user) {
     if (!newUser.has("level_played")) return;
-    const rt::Value startCounts = higherNumbers(newUser["level_played"], user["level_played"]);
+    const rt::Value startCounts = pairwiseMaximum(newUser["level_played"], user["level_played"]);
     user.set("level_played", startCounts);
     newUser.set("level_played", startCounts); // the game also reads them from the answer
 }
@@ -190,7 +190,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     const SaveTransaction together; // writes all changes of the save to the disk in one step
 
     // Remove invalid data from the answer, for example an empty list of levels that would delete the levels in the save.
-    SaveRecord::removeInvalidMembers(answer, /*save=*/load());
+    SaveRecord::removeInvalidMembers(answer, /*save=*/loadSave());
 
     // Set the game's clock to the server's time. Do this before the save is updated, because the number of refilled lives depends
     // on this clock.
@@ -243,7 +243,7 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
 }
 
 rt::Value Connection::applyLoginResponse(rt::Value answer) {
-    rt::Value user = load()["user"].copy();
+    rt::Value user = loadSave()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
     return parseResponse(answer);
@@ -252,7 +252,7 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 // Copies the player's data from the server's answer into the save. Must be called before listeners are notified, so that they
 // find the new data in the save.
 void Connection::mergeIntoSave(rt::Value& answer) {
-    rt::Value save = load(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
+    rt::Value save = loadSave(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
     copyLevelLivesAndGold(newUser, user);
     mergeStartCounts(newUser, user); // how often the player has started each level
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
@@ -318,7 +318,7 @@ void Connection::applyPlayerData(const rt::Value& answer) {
         {"miner_data", Kind::Any,
          [](const rt::Value& value) {
              MinerManager::instance().setData(value);
-             callAndClear(topMinerCallback_);
+             callAndClear(minesweeperDataCallback_);
              MinerManager::instance().isStarting = false;
          }},
     };
@@ -361,7 +361,7 @@ void Connection::storeTopScores(const rt::Value& level) {
 void Connection::prepareHardcoreLevel(const rt::Value& level) {
     storeTopScores(level);
     levelData = level;
-    rt::timers().afterMilliseconds(loadingScreenDelay, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
+    rt::timers().afterMilliseconds(loadingScreenHideDelay, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
 // Called when the player has tapped a level on the map, and the level's data has arrived. Opens the dialog from which the player
@@ -412,7 +412,7 @@ void Connection::applyQuests(const rt::Value& value) {
 
     const bool hasServerQuests = !isEmptyValue(*quests);
     if (hasServerQuests)
-        questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
+        questStorage().syncFromSave(loadSave(), *quests); // for each quest, keeps the higher progress
     else
         questStorage().migrateFromBinary(); // looks for quests in the file in which old versions of the game have stored them
 }

@@ -52,7 +52,7 @@ void showToast(int requestType, int value) {
     const char* const textKey = toastTextKey(requestType, value);
     if (!textKey) return;
     NotificationToaster::getInstance().show(LangManager::getText(textKey), NotificationToaster::CHECK_MARK,
-                                            NotificationToaster::IfBusy::Drop, textKey);
+                                            NotificationToaster::IfBusy::KeepOld, textKey);
 }
 
 // Sends a message to friends in the social network.

@@ -20,7 +20,7 @@ using Quests = QuestMobileLocalStorage;
 
 // Adds a used booster to `unreportedUses`, the boosters that the server still has. Call the returned function to remove it again.
 // `unreportedUses` must still exist then.
-OneTimeCallback rememberUse(std::vector<int>& unreportedUses, int id) {
+OneTimeCallback rememberUnreportedUse(std::vector<int>& unreportedUses, int id) {
     unreportedUses.push_back(id);
     return OneTimeCallback([&unreportedUses, id] { unreportedUses.erase(std::ranges::find(unreportedUses, id)); });
 }
@@ -40,7 +40,7 @@ void handlePostponedTap() {
 
 // Removes one booster from the player's save. Returns false if the save does not contain this booster.
 bool removeFromSave(int id) {
-    const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
+    const rt::Value save = Connection::loadSave(); // not a copy: `spendBooster` changes the player's save
     const bool wasInSave = SaveRecord::spendBooster(save, id);
     Connection::save(save);
     Connection::parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
@@ -67,7 +67,7 @@ public:
 
 private:
     static void markQuestsAsSent() {
-        rt::Value save = Connection::load(); // the save itself, not a copy
+        rt::Value save = Connection::loadSave(); // the save itself, not a copy
         save.remove(Quests::UNSENT_CHANGES_KEY);
     }
 
@@ -82,25 +82,26 @@ struct Connection::BoosterUse {
     static BoosterUse takeFromSave(int id) {
         const bool wasInSave = removeFromSave(id); // false: the game assumes that the account does not contain it either
         const std::string network = PellSocApi::network();
-        return {id, network, wasInSave ? rememberUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
+        return {id, network, wasInSave ? rememberUnreportedUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
     }
 
     // Called when the server has answered, or if it does not answer. Returns true if the answer confirms that the server has
     // removed the booster from the account. It then contains the player's remaining boosters, which are copied into the save.
     bool applyAnswer(ServerAnswer& answer) const {
         const bool hasServerRemovedBooster = answer.data.has("user_boosters");
-        if (hasServerRemovedBooster) forgetUse();
+        if (hasServerRemovedBooster) forgetUnreportedUse();
         return answer.applyIfContains({"user_boosters"});
     }
     // The next command uploads the save, which no longer contains the booster.
     void removeFromAccountWithNextCommand() const {
-        uploadSaveWithNextCommand(network); // before `forgetUse`, because it stores which boosters the server still has
-        forgetUse();
+        uploadSaveWithNextCommand(network); // before `forgetUnreportedUse`, because it stores which boosters the server still has
+        forgetUnreportedUse();
     }
 
     int id;
     std::string network;
-    OneTimeCallback forgetUse; // until this function is called, the game remembers that the server still has the booster
+    OneTimeCallback
+        forgetUnreportedUse; // until this function is called, the game remembers that the server still has the booster
 };
 
 // Called when the player uses a booster, an item that helps in a level. Takes it from the player, and then calls `callback`, with
@@ -150,7 +151,7 @@ void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool
 //
 // For example, the player had 5 boosters and has used one. If the server gets both reports, it removes two boosters, and answers
 // that 3 are left. The save on this device contains the right number, 4.
-void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
+void Connection::repeatBoosterUseReport(int idBooster, OwnedCallback<> onEnded) {
     const bool isGuest = PellSocApi::isNO(); // a guest has no account on the server
     if (!isOnline() || isGuest) return onEnded();
 
@@ -180,7 +181,7 @@ void Connection::questsAll() {
 void Connection::uploadQuestsIfNeeded() {
     const bool isGuest = PellSocApi::isNO();
     if (isGuest || QuestUpload::isQueued()) return;
-    const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
+    const bool hasUnsentChanges = loadSave()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
     if (hasUnsentChanges) questsAll();
 }
 

@@ -61,7 +61,7 @@ rt::Value findWinOfEarlierRun(const rt::Value& save) {
 }
 
 // The save contains a win from an earlier run. Tells the map and the player's quests about this win.
-void informMapAndQuests(rt::Value& save, const std::string& network) {
+void informMapAndQuestsAboutWin(rt::Value& save, const std::string& network) {
     UnreportedWin::storeLevelForMap(save);      // must be first, because the next line removes data that this function needs
     UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in the won level
 }
@@ -106,7 +106,7 @@ void unlockNextLevel(rt::Value& save) {
 
 // Opens the dialog that starts a level, without the friends' results. `parseResponse` normally opens this dialog when the server
 // has sent the level as "new_game". So passes the same data to `parseResponse`.
-void openDialogWithoutResults(const std::string& levelID) {
+void openLevelDialogWithoutResults(const std::string& levelID) {
     const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
     Connection::parseResponse(rt::Value::record({{"new_game", level}}));
 }
@@ -129,7 +129,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         // If the player has tapped another level in the meantime, remove the results, because they would open the wrong dialog.
         if (!isLastTappedLevel()) answer.data.remove("new_game");
         answer.apply(); // opens the dialog if the answer contains results
-        if (isLastTappedLevel()) openDialogIfResultsAreMissing(levelID, answer.data);
+        if (isLastTappedLevel()) openLevelDialogIfStillClosed(levelID, answer.data);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -143,13 +143,13 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
 // The game has asked the game server for the friends' results on a level. If `answer` contains no results, opens the dialog from
 // which the player starts this level. Otherwise, the game has already opened this dialog with the results.
-void Connection::openDialogIfResultsAreMissing(const std::string& levelID, const rt::Value& answer) {
+void Connection::openLevelDialogIfStillClosed(const std::string& levelID, const rt::Value& answer) {
     const rt::Value results = answer["new_game"];
     if (isLevelData(results)) return;
 
     // Open no dialog if the server has refused the level, for example because no life is left.
     const bool isRefused = hasError(results) || hasBlockingError(answer);
-    if (!isRefused) openDialogWithoutResults(levelID);
+    if (!isRefused) openLevelDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life
@@ -180,7 +180,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     if (canAskServer) return startLevelAtServer(boosterIds, callback); // also calls `callback`
 
     // Otherwise, take them from the save on this device.
-    takeLifeAndBoosters(network, boosterIds);
+    removeLifeAndBoosters(network, boosterIds);
     callback();
 }
 
@@ -201,7 +201,7 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
         if (mustNotStart) return;
 
         // If the answer is missing or incomplete, the game itself takes the life and the boosters.
-        if (!hasServerTakenLife) takeLifeAndBoosters(network, boosterIds);
+        if (!hasServerTakenLife) removeLifeAndBoosters(network, boosterIds);
         callback();
     };
 
@@ -212,7 +212,7 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
 
 // The player starts a level, but the game server has not taken the life and the chosen boosters. Takes them from the player's
 // save on this device. `network` is the player's social network, which has its own save.
-void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
+void Connection::removeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together; // writes all changes to the disk in one step
 
     endExpiredAmulets(network); // because some amulets give the player endless lives
@@ -297,7 +297,8 @@ bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<con
     // Must happen first: the map adds a life while the save contains this win, but the answer already includes this life.
     removeUnreportedWin(PellSocApi::network(), id);
     const bool isApplied = answer.applyIfContains(changedData);
-    if (isApplied) Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
+    if (isApplied)
+        Userlevels::saveLevelRecord(id, score, loadSave()["levels"]); // the server may have sent a list without this win
     return isApplied;
 }
 
@@ -317,7 +318,7 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
     // Called if there is no answer. Writes an error to the log, except on a new device: there, all commands except the login fail
     // until the server has sent the account's data.
     const auto logFailure = [] {
-        if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
+        if (!TemporarySave::isTemporary(loadSave())) Log::e("[Connection] COMMAND_END_GAME Error");
     };
 
     const rt::Value result = rt::Value::record(
@@ -355,7 +356,7 @@ void Connection::countLossLocally(const std::string& network) {
 void Connection::saveWin(int id, int score) {
     // The player has one save for each social network. Use the save with which the level was started.
     const std::string network = socialNetworkOfRunningLevel();
-    rt::Value save = load(network), win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
+    rt::Value save = loadSave(network), win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
 
     // If this win is already stored, keep the record, because it also contains the player's quest progress. Otherwise, begin a
     // new record.
@@ -372,7 +373,7 @@ void Connection::saveWin(int id, int score) {
 
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::removeUnreportedWin(const std::string& network, int id) {
-    rt::Value save = load(network);
+    rt::Value save = loadSave(network);
     if (save[std::string_view(UnreportedWin::KEY_IN_SAVE)]["level"].integer() != id) return;
     save.remove(UnreportedWin::KEY_IN_SAVE);
     Connection::save(save, network);
@@ -381,14 +382,14 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 // Called when the game opens a save. As soon as the player wins a level, the game stores a record of the win in the save. If the
 // game was closed before it has counted the win, this record is still there. Counts the win now.
 void Connection::applyUnreportedWin() {
-    rt::Value save = load(); // the save itself, not a copy
+    rt::Value save = loadSave(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
 
     // The map will show what the player has unlocked, and the quests get the progress from this level. Both read the record.
     const std::string network = PellSocApi::network();
-    informMapAndQuests(save, network);
+    informMapAndQuestsAboutWin(save, network);
 
     // Give back the life that the level has cost, unlock the next level if necessary, and delete the record.
     countWinOfEarlierRun(network, win);
@@ -401,7 +402,7 @@ void Connection::countWinOfEarlierRun(const std::string& network, const rt::Valu
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.
 void Connection::unlockLevelAfterGameUpdate() {
-    const rt::Value save = load();
+    const rt::Value save = loadSave();
     const int level = save["user"]["level"].integer();
     const bool isWon = Userlevels::getLevelById(level, save["levels"])["score"].integer() > 0;
     if (PellSocApi::isNO() && isWon) changeSaveLocally(PellSocApi::NO, &unlockNextLevel);

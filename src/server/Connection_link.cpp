@@ -41,12 +41,12 @@ std::string linkParameter(const std::string& link, const std::string& name) {
 }
 
 // Returns the number of the reward with this code, for example "25" for the code "25.spring;7;b".
-std::string rewardNumber(const std::string& code) { return code.substr(0, code.find('.')); }
+std::string rewardIdOf(const std::string& code) { return code.substr(0, code.find('.')); }
 
 // The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b". Stores
 // the code and its parts, which are later sent to the analytics server. The game itself does not use them.
 void storeRewardCode(const std::string& code) {
-    Connection::kt_notify_reward_id = rewardNumber(code); // "25" in the example
+    Connection::kt_notify_reward_id = rewardIdOf(code); // "25" in the example
     Connection::kt_notify_reward_desc = code;
 
     // Split the code at the semicolons. In the example, the parts are "25.spring", "7" and "b". A missing part stays empty.
@@ -82,12 +82,12 @@ void trackAdReward(const char* event) {
 // Shows the player the reward after one second. `Keep`: also if the back key cancels other delayed calls in the meantime.
 void showRewardSoon(const rt::Value& gifts) {
     const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 // Tells the analytics server the details of the reward that the player has received.
 void trackRewardDetails() {
-    const int playerLevel = Connection::load()["user"]["level"].integer();
+    const int playerLevel = Connection::loadSave()["user"]["level"].integer();
     const int daysAway = Connection::daysInActive[PellSocApi::network()];
     KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), Connection::kt_notify_reward_id,
                                                        Connection::kt_notify_reward_desc, playerLevel, daysAway,
@@ -120,7 +120,7 @@ void Connection::sendAdLinkData() {
     if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
 
     // The link promises no reward. Do not write the whole link to the log, because it may contain a signature.
-    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardNumber(code));
+    Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardIdOf(code));
     forgetLink();
 }
 
@@ -129,7 +129,7 @@ void Connection::sendAdLinkData() {
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
-    const rt::Value playerLevel = load()["user"]["level"];
+    const rt::Value playerLevel = loadSave()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
 
     // Also tell it for how many days the player has not played. `daysInActive` contains this number for each social network.

@@ -79,8 +79,8 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 // has arrived. The player can cancel the request with the back key (`discardStartingMinesweeper`).
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true; // until the request has ended, or the player has cancelled it
-    topMinerCallback_ = std::move(callback);    // parseResponse() calls it when an answer contains the mini-game's data
+    MinerManager::instance().isStarting = true;     // until the request has ended, or the player has cancelled it
+    minesweeperDataCallback_ = std::move(callback); // parseResponse() calls it when an answer contains the mini-game's data
 
     // Called when the server has answered.
     const auto answered = [](const rt::Value& answer) {
@@ -100,7 +100,7 @@ void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
 }
 
 void Connection::onErrorGetTop() {
-    topMinerCallback_ = {};
+    minesweeperDataCallback_ = {};
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     MinerManager::instance().isStarting = false;
     HelperHF::CAN_SHOW_QUEST_HELPER = true; // the map's button for the mini-game has set this to false
@@ -158,7 +158,7 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
 // The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
 // `MinerManager::STATUS_WIN` or `STATUS_FAIL`.
 void Connection::endMinerGame(int status, const rt::Value& results) {
-    rt::Value report = results.copy(), save = load();
+    rt::Value report = results.copy(), save = loadSave();
     report.set("status", status);
 
     // Add the won stars to the player's entry in the list of the best players. This does not change the save.
@@ -181,7 +181,7 @@ void Connection::sendMinigameResults() {
     if (!isOnline() || (!isGuest && !isLoggedIn)) return;
 
     // Send each result. Loop over a copy of the list, because sent results disappear from the list in the save.
-    const rt::Value listInSave = load()[unsentReportsKey];
+    const rt::Value listInSave = loadSave()[unsentReportsKey];
     const rt::Value::Items reports = listInSave.items();
     for (const rt::Value& report : reports) {
         if (isInQueue(report)) continue; // an earlier call of this function is still sending it

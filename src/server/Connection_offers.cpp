@@ -20,7 +20,7 @@
 namespace hollyfen {
 namespace {
 
-void applySales(const rt::Value& answer) {
+void updateSalesInShop(const rt::Value& answer) {
     const rt::Value goldSales = answer["coins"], itemSales = answer["booster"];
     // If there are no sales of gold, the server sends an empty list instead of an empty record.
     const bool containsGoldSales = goldSales.isRecord() || goldSales.isList();
@@ -35,7 +35,7 @@ void openMenuWindows() {
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
-    applySales(answer);
+    updateSalesInShop(answer);
     if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
     openMenuWindows();
@@ -78,11 +78,11 @@ void Connection::onSendCompleteMoneyBack(const rt::Value& answer) {
 
 void Connection::getStock() {
     Log::i("MobileNetworkingManager getStock::");
-    askForSales();
-    askForGoldPacks();
+    requestSales();
+    requestGoldPacks();
 }
 
-void Connection::askForSales() {
+void Connection::requestSales() {
     SaveServerRequest::logStart(GET_STOCK);
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
@@ -90,7 +90,7 @@ void Connection::askForSales() {
 }
 
 // Asks the save server which packs of gold the player can buy.
-void Connection::askForGoldPacks() {
+void Connection::requestGoldPacks() {
     SaveServerRequest::logStart(GET_LOC_PACKS);
     if (MOBILE_BACKEND.empty()) return;             // there is no save server
     updateGameServicePlayer(PellSocApi::network()); // the request contains the player's id at the device's game services
@@ -108,7 +108,7 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
 
     // Called when it is this request's turn. Creates the request. The server expects a save in each request.
     const auto buildRequest = [method, network] {
-        const rt::Value save = load(network);
+        const rt::Value save = loadSave(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
 
@@ -126,6 +126,6 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);
 }
 
-void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
+void Connection::onUseBtnCallback() { addGoldToSave(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
 
 } // namespace hollyfen

@@ -153,7 +153,7 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
     newSave["user"].set("level", std::max(1, oldSave["maxlevelreached"].integer()));
 
     // If the file on the disk is damaged, tell the player.
-    const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
+    const rt::Stores::LoadError loadError = rt::dataStores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
     // If the player has an account or has already played on this device, a server may have their older progress. An upload of the
@@ -191,15 +191,15 @@ rt::Value switchToOtherPlayersSave(rt::Value& save, const std::string& code, con
     moveSaveContent(save, SharedManager::getStoreData(saveStorageName(code, from)));
     moveSaveContent(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
-    return Connection::load(code); // creates a save if the new owner has none on this device
+    return Connection::loadSave(code); // creates a save if the new owner has none on this device
 }
 
 // If the game still has another player's data in memory, deletes it, and cancels this player's requests to the server.
 //
 // The error handlers of these requests can send commands, which already open the save of `owner`. So call this function before
 // you check to whom the current save belongs.
-void removeOtherPlayerFromMemory(const std::string& code, const std::string& owner) {
-    const std::string previousOwner = Connection::saveOwnerId(code);
+void forgetOtherPlayersData(const std::string& code, const std::string& owner) {
+    const std::string previousOwner = Connection::ownerIdOfSave(code);
     const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
 }
@@ -260,7 +260,7 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 // Each call also updates the save, because the game may have been closed for days:
 // - If there is no save, or if it is damaged, the player gets a new one.
 // - If the player has lost lives, adds those that have refilled in the meantime.
-rt::Value Connection::load(const std::string& network) {
+rt::Value Connection::loadSave(const std::string& network) {
     // Open the save.
     const std::string code = givenOrCurrentNetwork(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
@@ -315,8 +315,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
 // device.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
-    const SaveTransaction together; // writes all changes to the disk in one step
-    rt::Value save = load(network); // the save itself, not a copy
+    const SaveTransaction together;     // writes all changes to the disk in one step
+    rt::Value save = loadSave(network); // the save itself, not a copy
 
     // Create the new save. Some data belongs to this device and not to the player, so take it from the old save.
     rt::Value newSave = createCompleteSave(record);
@@ -338,14 +338,14 @@ Connection::SaveTransaction::~SaveTransaction() {
     if (--openTransactionCount_ == 0 && isWriteWaiting_) rt::runGuarded("save", write);
 }
 
-std::string Connection::saveOwnerId(const std::string& network) {
+std::string Connection::ownerIdOfSave(const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
     const rt::Value save = SharedManager::getStoreData(saveStorageName(code));
     return code == PellSocApi::NO ? save["gs_uid"].text() : save["user"]["uid"].text();
 }
 
 rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
-    if (owner == saveOwnerId(network)) return load(network);
+    if (owner == ownerIdOfSave(network)) return loadSave(network);
     const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(givenOrCurrentNetwork(network), owner));
     const bool isOnThisDevice = saveOfOther["user"].isRecord();
     return isOnThisDevice ? saveOfOther : rt::Value();
@@ -360,10 +360,10 @@ void Connection::openSaveForPlayer(const std::string& owner, const std::string& 
     const SaveTransaction together; // writes all changes to the disk in one step
 
     // If somebody else has played until now, end everything that the game is still doing for them.
-    removeOtherPlayerFromMemory(code, owner);
+    forgetOtherPlayersData(code, owner);
 
     // Find out to whom the current save belongs. Do this only now, because the previous step can open another save.
-    const std::string currentOwner = saveOwnerId(code);
+    const std::string currentOwner = ownerIdOfSave(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
     if (belongsToNobody)
@@ -375,8 +375,8 @@ void Connection::openSaveForPlayer(const std::string& owner, const std::string& 
 // The current save for the social network `network` ("no" for a guest) belongs to nobody yet. From now on, it belongs to the
 // player `owner`, who keeps the progress in it.
 void Connection::assignSaveOwner(const std::string& network, const std::string& owner) {
-    const SaveTransaction together; // writes all changes to the disk in one step
-    rt::Value save = load(network); // the save itself, not a copy
+    const SaveTransaction together;     // writes all changes to the disk in one step
+    rt::Value save = loadSave(network); // the save itself, not a copy
 
     // The player may have paid for gold that has not arrived yet. Such an order belongs to nobody, too. Give it to the new owner.
     const std::string nobody;
@@ -389,7 +389,7 @@ void Connection::assignSaveOwner(const std::string& network, const std::string& 
 
 // The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.
 void Connection::openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to) {
-    rt::Value save = load(code);
+    rt::Value save = loadSave(code);
     const bool isGuestSave = code == PellSocApi::NO;
     if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
     save = switchToOtherPlayersSave(save, code, from, to);
@@ -402,15 +402,15 @@ void Connection::forgetServerDataOfGuest(rt::Value& guestSave) {
     KnownServerData::removeFrom(guestSave);
 }
 
-void Connection::openOwnSave() {
+void Connection::openSaveOfCurrentAccount() {
     const std::string player = getUserID();
     // Without an id, the player is a guest or is not logged in to the current social network.
     if (!player.empty() && player != "0") openSaveForPlayer(player);
 }
 
 void Connection::closePreviousPlayersSave() {
-    const std::string owner = load()["user"]["uid"].text();
-    if (!owner.empty() && owner != getUserID()) openOwnSave();
+    const std::string owner = loadSave()["user"]["uid"].text();
+    if (!owner.empty() && owner != getUserID()) openSaveOfCurrentAccount();
 }
 
 // Returns the save of a player who starts the game for the first time.
@@ -463,7 +463,7 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
-    prepareLocalChange(load(code), code);
+    prepareLocalChange(loadSave(code), code);
     SaveTransaction::write();
 }
 
@@ -481,7 +481,7 @@ void Connection::prepareLocalChange(rt::Value save, const std::string& network) 
 void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change) {
     const SaveTransaction together;
     checkSocNetLost(network);
-    rt::Value save = load(network);
+    rt::Value save = loadSave(network);
     change(save);
     Connection::save(save, network);
     applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
@@ -495,7 +495,7 @@ void Connection::applyLocalAnswer(const std::string& network, const rt::Value& a
 
 void Connection::clearUserData(const std::string& network) {
     MobileNetworkingManager::userClean(); // resets the player's data in memory; the next lines load it from the save
-    const rt::Value record = load(network);
+    const rt::Value record = loadSave(network);
     parseResponse(record.copy());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));

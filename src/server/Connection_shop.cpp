@@ -47,10 +47,10 @@ struct Connection::Purchase {
     }
     bool isGuest() const { return network == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
-    bool isUsedAtOnce() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-    // `InSave`: the server has sold the item, and the save already contains it. `NotInSave`: the server has not refused the
-    // purchase, but the game must change the save itself, for example because there is no answer.
-    enum class Result { InSave, NotInSave, Refused };
+    bool isUsedImmediately() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
+    // `ItemInSave`: the server has sold the item, and the save already contains it. `ItemNotInSave`: the server has not refused
+    // the purchase, but the game must change the save itself, for example because there is no answer.
+    enum class Result { ItemInSave, ItemNotInSave, Refused };
     Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
@@ -86,7 +86,7 @@ std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
 // The save contains the sum of all gold changes that the server has not confirmed yet. Adds `amount` to this sum. This does not
 // change the player's gold.
 void addUnconfirmedGoldToSave(const std::string& network, int amount) {
-    rt::Value save = Connection::load(network);
+    rt::Value save = Connection::loadSave(network);
     const double sum = save[unconfirmedGoldKey].number() + amount;
 
     // If the sum is 0, everything is confirmed, and the save does not need it.
@@ -111,21 +111,21 @@ void addUnconfirmedGold(const std::string& network, int amount) {
 }
 
 // Notes in the save that the player's gold will change by `amount`. Call the returned function to remove the note.
-OneTimeCallback noteGoldChange(const std::string& network, int amount) {
+OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
     addUnconfirmedGold(network, amount);
     return OneTimeCallback([network, amount] { addUnconfirmedGold(network, -amount); });
 }
 
 // Returns the sum of the gold changes that were noted in the save before the game was closed.
-int goldNotedInEarlierRuns(const std::string& network) {
-    const std::int64_t notedGold = Connection::load()[unconfirmedGoldKey].integer();
+int unconfirmedGoldOfEarlierRuns(const std::string& network) {
+    const std::int64_t notedGold = Connection::loadSave()[unconfirmedGoldKey].integer();
     return int(notedGold - unconfirmedGoldSinceGameStart[network]);
 }
 
 // Returns true if the server has accepted a command, but its answer contains the same amount of gold as the save.
 bool hasSameGoldAsSave(const rt::Value& answer) {
     const bool isAccepted = answer["ok"] == rt::Value("ok");
-    return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
+    return isAccepted && answer["user"]["coins"].integer(-1) == Connection::loadSave()["user"]["coins"].integer();
 }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
@@ -246,8 +246,8 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
         releaseGold();
         switch (purchase.applyAnswer(answer)) {
-        case Purchase::Result::InSave: return purchase.onBought();
-        case Purchase::Result::NotInSave: return buyLocally(purchase); // changes the save as the answer would have done
+        case Purchase::Result::ItemInSave: return purchase.onBought();
+        case Purchase::Result::ItemNotInSave: return buyLocally(purchase); // changes the save as the answer would have done
         case Purchase::Result::Refused:
             parseResponse(answer.data); // shows the server's error message if there is one
             return purchase.endWithoutItem();
@@ -264,18 +264,18 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
 // the remaining gold into the save.
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
-    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::NotInSave;
+    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::ItemNotInSave;
 
     const bool isSold = answer.data["buy_status"] == rt::Value("ok");
     if (isSold) {
         const bool isItemInSave = answer.applyIfContains(changedMembers()); // false if the answer lacks the item or the gold
-        return isItemInSave ? Result::InSave : Result::NotInSave;
+        return isItemInSave ? Result::ItemInSave : Result::ItemNotInSave;
     }
 
     // The server has not sold the item. But a guest has no account there, so the game may sell the item itself. For a guest, only
     // an error counts as a refusal.
     const bool isRefused = !isGuest() || answer.data["error"].exists();
-    return isRefused ? Result::Refused : Result::NotInSave;
+    return isRefused ? Result::Refused : Result::ItemNotInSave;
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -322,7 +322,7 @@ void Connection::Purchase::applyToSave(rt::Value& save) const {
         user.set("life", user["max_life"]); // the player gets all lives back
     else if (id == ShopListItems::LOCATION)
         user.set("level", user["level"].integer() + 1); // opens the next location on the map, which begins with the next level
-    else if (!isUsedAtOnce())
+    else if (!isUsedImmediately())
         addItem(save); // the player now owns the item, and can use it later
 }
 
@@ -391,7 +391,7 @@ std::vector<const char*> Connection::Purchase::changedMembers() const {
     if (id == ShopListItems::LIFE) return {"coins", "life"};
     if (id == ShopListItems::LOCATION) return {"coins", "level"};
     if (id == ShopListItems::AMULET_OF_LIFE) return {"coins", "life", "max_life", "user_boosters"};
-    if (isUsedAtOnce()) return {"coins"};
+    if (isUsedImmediately()) return {"coins"};
     return {"coins", "user_boosters"};
 }
 
@@ -413,13 +413,13 @@ bool Connection::canAfford(int price) {
 bool Connection::addCoins(int amount) {
     const bool isPayment = amount < 0;
     if (isPayment && !canAfford(-amount)) return false;
-    changeGold(PellSocApi::network(), amount);
+    addGoldToSave(PellSocApi::network(), amount);
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) sendSaveToMobServer(PellSocApi::NO); // the save server keeps a copy of the guest's save
     return true;
 }
 
-void Connection::changeGold(const std::string& network, int amount) {
+void Connection::addGoldToSave(const std::string& network, int amount) {
     changeSaveLocally(network, [amount](rt::Value& save) {
         rt::Value user = save["user"];
         SaveRecord::addGold(user, amount);
@@ -431,7 +431,7 @@ void Connection::changeGold(const std::string& network, int amount) {
 void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::string& social) {
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) return changeGoldAtServer(count, callback);
-    changeGold(PellSocApi::network(), count);
+    addGoldToSave(PellSocApi::network(), count);
     const bool mustUploadSave = social == PellSocApi::NO;
     if (mustUploadSave) sendSaveToMobServer(social);
     callLater(callback);
@@ -444,7 +444,7 @@ struct Connection::GoldChange {
     // `callback` is called when the server has answered, or if it does not answer.
     static GoldChange begin(const std::string& network, int amount, const OwnedCallback<>& callback) {
         const int payment = std::max(0, -amount); // 0 if the player gets gold
-        return {network, amount, noteGoldChange(network, amount), reserveGold(network, payment), OneTimeCallback(callback)};
+        return {network, amount, rememberGoldChange(network, amount), reserveGold(network, payment), OneTimeCallback(callback)};
     }
     // Called when the server has answered, or if it does not answer.
     void end(ServerAnswer& answer) const {
@@ -453,7 +453,7 @@ struct Connection::GoldChange {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            changeSave();
+            changeGoldInSave();
             notifyCaller();
         }
     }
@@ -461,19 +461,19 @@ struct Connection::GoldChange {
 
     // The game itself changes the gold in the save. If this happens during a command, the game assumes that the server may have
     // made the same change.
-    void changeSave() const {
+    void changeGoldInSave() const {
         const SaveTransaction together;
         markAsDone();
-        changeGold(network, amount);
+        addGoldToSave(network, amount);
     }
     void markAsDone() const {
-        releasePayment();
-        removeNote();
+        releaseReservedGold();
+        forgetGoldChange();
     }
 
     std::string network;
     int amount; // negative if the player pays
-    OneTimeCallback removeNote, releasePayment, notifyCaller;
+    OneTimeCallback forgetGoldChange, releaseReservedGold, notifyCaller;
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game itself changes the gold in
@@ -490,9 +490,9 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     const bool isOldAmount = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains 100 gold
     const bool hasAmount = answer.applyIfContains({"coins"});               // copies the server's amount into the save
 
-    if (!hasAmount) return changeSave(); // the answer contains no usable amount
+    if (!hasAmount) return changeGoldInSave(); // the answer contains no usable amount
     // The answer contains 100 gold, so the server has not made the change. The game makes it when the command has ended.
-    if (isOldAmount) return callLater([change = *this] { change.changeSave(); });
+    if (isOldAmount) return callLater([change = *this] { change.changeGoldInSave(); });
     markAsDone(); // the answer contains 120 gold, and now the save does, too
 }
 
@@ -500,7 +500,7 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
 // save still contains a note about this change. Changes the gold now.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const int amount = goldNotedInEarlierRuns(network);
+    const int amount = unconfirmedGoldOfEarlierRuns(network);
     if (amount == 0) return;        // there is no such note
     const SaveTransaction together; // writes all changes to the disk in one step
     removeUnconfirmedGoldFromSave(network, amount);
@@ -509,7 +509,7 @@ void Connection::applyUnconfirmedGold() {
 
 void Connection::changeGoldOfEarlierRun(const std::string& network, int amount) {
     // If the game was closed while it was waiting for the answer, the server may already have changed the gold.
-    changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
+    changeSaveWithoutCountingTwice([&] { addGoldToSave(network, amount); });
 }
 
 } // namespace hollyfen

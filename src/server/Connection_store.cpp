@@ -107,7 +107,7 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
 // `network` and `owner`: social network and account of the player who has paid for an order; empty: those of the current player.
 OrderBook::Buyer buyerOf(const std::string& network, const std::string& owner) {
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
-    return {code, owner.empty() ? Connection::saveOwnerId(code) : owner};
+    return {code, owner.empty() ? Connection::ownerIdOfSave(code) : owner};
 }
 
 void logFailedDelivery(const std::string& product) {
@@ -148,7 +148,7 @@ struct Connection::BoughtGold {
 // -- gold for money
 
 bool Connection::canCreditProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
-int Connection::goldOfProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
+int Connection::goldInProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
 
 void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
     const std::string id = pack["pack_id"].text();

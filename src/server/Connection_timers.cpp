@@ -16,9 +16,9 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int toleratedClockRollback = 60;
-// However, if the clock is set back by more than `maxCheatClockRollback`, the game assumes that the clock is wrong by accident.
-// It then waits for the time `clockCorrectionWait`, so that somebody can correct the clock.
-constexpr int maxCheatClockRollback = 30 * Timestamp::DAY, clockCorrectionWait = 7 * Timestamp::DAY;
+// However, if the clock is set back by more than `maxClockRollbackByCheater`, the game assumes that the clock is wrong by
+// accident. It then waits for the time `clockCorrectionWait`, so that somebody can correct the clock.
+constexpr int maxClockRollbackByCheater = 30 * Timestamp::DAY, clockCorrectionWait = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 
@@ -34,7 +34,7 @@ std::int64_t deviceTime() { return std::int64_t(std::floor(rt::wallClock())); }
 
 // -- amulets, which expire by the device's clock
 
-bool isRunningAmulet(const rt::Value& entry) {
+bool isActiveAmulet(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
@@ -94,7 +94,7 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
     // Update each amulet. If the player has set back the clock, the amulet loses a day as a punishment.
     const rt::Value boosters = save["user_boosters"]; // a part of the save, not a copy
     for (const rt::Value& booster : boosters.items()) {
-        if (!isRunningAmulet(booster)) continue;
+        if (!isActiveAmulet(booster)) continue;
         if (isClockSetBack)
             punishCheating(booster, now, timeOfLastCheck - now);
         else
@@ -110,7 +110,7 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
 
 // Returns for how many seconds the device's clock has been wrong. The first call begins to count. If the clock is set back once
 // more, the game counts from the beginning.
-std::int64_t secondsWithWrongClock(rt::Value& save, std::int64_t now) {
+std::int64_t secondsSinceClockWentWrong(rt::Value& save, std::int64_t now) {
     const std::int64_t storedStart = save[clockWrongSinceKey].longInteger(now); // `now` if nothing is stored yet
     const std::int64_t start = std::min(now, storedStart);
     save.set(clockWrongSinceKey, start);
@@ -118,7 +118,7 @@ std::int64_t secondsWithWrongClock(rt::Value& save, std::int64_t now) {
 }
 
 // Shows one part of the save on the screen, with the function that normally shows new data from the server.
-void updateScreen(const rt::Value& save, const char* part) {
+void showPartOfSave(const rt::Value& save, const char* part) {
     Connection::parseResponse(SaveRecord::selectMembers(save, {part}).copy());
 }
 
@@ -147,7 +147,7 @@ bool Connection::isClockWrong(const rt::Value& save) { return isClockWrong(save,
 
 bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
     const std::int64_t latestTime = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
-    return double(latestTime) - double(now) > maxCheatClockRollback;
+    return double(latestTime) - double(now) > maxClockRollbackByCheater;
 }
 
 // Some of the player's items work only for some days. Called before the game looks at the device's clock to find out which of
@@ -157,7 +157,7 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 // a week, so that somebody can correct the clock. If nobody does this, the game accepts the time in 2022.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (isClockWrong(save, now)) {
-        const bool isWeekOver = secondsWithWrongClock(save, now) >= clockCorrectionWait;
+        const bool isWeekOver = secondsSinceClockWentWrong(save, now) >= clockCorrectionWait;
         if (!isWeekOver) return false;
         if (now < firstReleaseTime) return false; // the game did not exist yet, so never accept this time
         save.set(lastDeviceTimeKey, now);         // accepts the time
@@ -172,7 +172,7 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
 // "Emulate" means that the game does this itself, with the device's clock, and does not ask a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together; // writes all changes to the disk at the end of this function
-    rt::Value save = load();        // the player's save itself, not a copy
+    rt::Value save = loadSave();    // the player's save itself, not a copy
 
     // If the device's clock is probably wrong, change nothing. Otherwise, the player could lose an amulet too early.
     const std::int64_t now = deviceTime();
@@ -183,8 +183,8 @@ void Connection::emulateBoostersTimersChecking() {
     Connection::save(save); // marks the save as changed, so that it is written to the disk
 
     // Show the new times of the amulets, and then the lives. This order matters, because some amulets give endless lives.
-    updateScreen(save, "user_boosters"); // the amulets
-    updateScreen(save, "user");          // the lives
+    showPartOfSave(save, "user_boosters"); // the amulets
+    showPartOfSave(save, "user");          // the lives
 }
 
 // -- free boosters
@@ -192,7 +192,7 @@ void Connection::emulateBoostersTimersChecking() {
 // Called when the game has new data about the player. Each player gets some boosters once for free, after some hours. The save
 // contains a timer for each of these boosters. Gives the player the boosters whose timers have ended.
 void Connection::updateBoostersTimers() {
-    const rt::Value save = load(), timers = save["boosters_timers"];
+    const rt::Value save = loadSave(), timers = save["boosters_timers"];
     if (!timers.isList()) return; // no timer was ever started
 
     // Look at each timer. If it has ended, give the player the booster. Otherwise, keep the timer.
@@ -209,7 +209,7 @@ void Connection::updateBoostersTimers() {
 // Called when the game has new data about the player. If the player has never had a certain booster, they get one for free after
 // some hours. Starts a timer for each of these boosters, and stores the timers in the save.
 void Connection::saveBoostersTimers() {
-    rt::Value timers = load()["boosters_timers"];                    // the timers that are already running
+    rt::Value timers = loadSave()["boosters_timers"];                // the timers that are already running
     const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
 
     // If the save contains no list of timers yet, store the new timers.

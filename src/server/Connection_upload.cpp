@@ -56,20 +56,20 @@ struct Connection::GuestUpload {
     // The guest's save contains `KnownServerData` only in this case.
     static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
     // From now on, `mayLackServerChanges` returns false.
-    static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
-    rt::HttpRequest createDataRequest();
-    void uploadWithServerData(const std::string& text, int status);
+    static void markAsSafeToUpload(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
+    rt::HttpRequest createGuestDataRequest();
+    void handleGuestDataAnswer(const std::string& text, int status);
     void startUpload(const rt::Value& guestSave);
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
     static void openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
     static void keepDeviceSave();
-    static void takeOtherSave(rt::Value otherSave);
+    static void useSaveOfOtherDevice(rt::Value otherSave);
     static void keepIdsOfThisDevice(rt::Value& otherSave);
 
     const Upload upload;
-    std::shared_ptr<Command> dataRequest{}; // asks for the guest's data; null: this is not needed, or has already ended
+    std::shared_ptr<Command> guestDataRequest{}; // asks for the guest's data; null: this is not needed, or has already ended
     KnownServerData uploadedData{};
 };
 
@@ -128,7 +128,7 @@ void Connection::Upload::send() const {
     // Do not upload a temporary save. The game uses such a save until it has received the player's real progress, which the
     // upload would replace on the server.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(networkOfSave));
+    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(loadSave(networkOfSave));
     if (mustNotUpload) return onEnded(); // there is no upload to wait for
 
     // The uploaded save must contain the player's id at the device's game services (achievements and leaderboards).
@@ -146,7 +146,7 @@ void Connection::Upload::enqueueAccountSave() const {
         upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status).content);
     };
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.networkOfSave)); }, answered,
+        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(loadSave(upload.networkOfSave)); }, answered,
         [upload = *this] { upload.onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
@@ -204,20 +204,20 @@ void Connection::Upload::enqueueGuestSave() const {
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
     const rt::Value save = loadGuestSave();  // the save itself, not a copy
     const bool isGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
-    if (isGuest && mayLackServerChanges(save)) return createDataRequest();
-    markAsComplete(save);                 // after the upload, the server has the same data as this device
+    if (isGuest && mayLackServerChanges(save)) return createGuestDataRequest();
+    markAsSafeToUpload(save);             // after the upload, the server has the same data as this device
     uploadedData = KnownServerData(save); // `handleAnswer` needs to know what was uploaded
     return upload.createRequest(save);
 }
 
-// Asks the server for the guest's data. `uploadWithServerData` handles the answer.
-rt::HttpRequest Connection::GuestUpload::createDataRequest() {
-    dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
-    return dataRequest->buildRequest();
+// Asks the server for the guest's data. `handleGuestDataAnswer` handles the answer.
+rt::HttpRequest Connection::GuestUpload::createGuestDataRequest() {
+    guestDataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
+    return guestDataRequest->buildRequest();
 }
 
 void Connection::GuestUpload::handleAnswer(const std::string& text, int status) {
-    if (dataRequest) return uploadWithServerData(text, status);
+    if (guestDataRequest) return handleGuestDataAnswer(text, status);
     const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
     const bool hasStoredSave = isAccepted && !Upload::isSaveConflict(answer);
     guestSaveOnServer() = hasStoredSave ? uploadedData : KnownServerData();
@@ -229,8 +229,8 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 //
 // So before such an upload, the game asks the server for the guest's data. `text` is the answer. Writes this data into the save,
 // and then uploads the save.
-void Connection::GuestUpload::uploadWithServerData(const std::string& text, int status) {
-    dataRequest->handleAnswer(text, status); // writes the data into the save
+void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int status) {
+    guestDataRequest->handleAnswer(text, status); // writes the data into the save
     const rt::Value save = loadGuestSave();
 
     const bool isDataMissing = mayLackServerChanges(save); // the answer did not contain the data
@@ -246,8 +246,8 @@ void Connection::GuestUpload::uploadWithServerData(const std::string& text, int 
 
 // Tells the queue to call `buildRequest` again. Because the save is now marked as complete, `buildRequest` creates the upload.
 void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
-    markAsComplete(guestSave);
-    dataRequest = nullptr; // the next answer belongs to the upload
+    markAsSafeToUpload(guestSave);
+    guestDataRequest = nullptr; // the next answer belongs to the upload
     ServerLoader::getInstance().repeatRequest();
 }
 
@@ -265,7 +265,7 @@ void Connection::uploadGuestSave(const std::string& network) {
 // up to date. It may be outdated after an earlier command, or after a change on this device.
 void Connection::uploadGuestSaveIfOutdated() {
     const bool isUploadQueued = !queuedGuestUpload.expired();
-    const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(load()));
+    const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(loadSave()));
     if (mustUpload) Upload{.networkOfSave = PellSocApi::NO, .spinner = SpinnerAfterwards::Keep}.send();
     hasGuestSentCommand = true; // the caller sends a command next
 }
@@ -305,7 +305,7 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
 // Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
 void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
     SyncDialog::onDevice1Callback = keepDeviceSave;
-    SyncDialog::onDevice2Callback = [otherSave] { takeOtherSave(otherSave); };
+    SyncDialog::onDevice2Callback = [otherSave] { useSaveOfOtherDevice(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
     // During a level, the dialog must wait. The map opens it as soon as the player returns there.
     const bool mustWaitForMap = Networking::isPlaying() || passingToMapScreen;
@@ -321,7 +321,7 @@ void Connection::GuestUpload::keepDeviceSave() {
 
 // Called when a guest (a player without a login) has played on two devices, and has chosen the progress from the other device in
 // a dialog. Replaces the progress on this device with `otherSave`.
-void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
+void Connection::GuestUpload::useSaveOfOtherDevice(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together; // writes all changes to the disk at the end of this function
 
@@ -340,7 +340,7 @@ void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
 void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
     const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
     otherSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
-    otherSave.set(guestProgressAccountKey, deviceSave[guestProgressAccountKey]);
+    otherSave.set(accountForGuestProgressKey, deviceSave[accountForGuestProgressKey]);
     if (lastAccountId.exists()) otherSave["user"].set("uid", lastAccountId);
 }
 
@@ -359,7 +359,7 @@ void Connection::updateGameServicePlayer(const std::string& network) {
 // Stores in the account's save who is signed in to the device's game services (achievements and leaderboards).
 void Connection::storeGameServiceId(const std::string& network) {
     const std::string player = signedInPlayerId();
-    const bool isAlreadyStored = load(network)["gs_uid"].text() == player;
+    const bool isAlreadyStored = loadSave(network)["gs_uid"].text() == player;
     if (player.empty() || isAlreadyStored) return;
     Log::i("GS pryvyazka:", player); // "connected to the game services"
     Connection::save(rt::Value::record({{"gs_uid", player}}), network);

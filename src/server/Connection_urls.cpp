@@ -25,7 +25,7 @@ rt::Value parseRecord(const std::string& json) { return rt::json::parse(json).va
 struct ServerAddress {
     // `group`: the record in the configuration that contains the member `name`. Empty: `name` is at the top level.
     std::string_view group, name;
-    std::string* urlVariable;
+    std::string* storedUrl;
 };
 
 // Stores which features are switched on, for the next start of the game.
@@ -91,9 +91,9 @@ void Connection::readUrls(const rt::Value& config) {
     for (const ServerAddress& each : addresses) {
         const rt::Value group = each.group.empty() ? config : config[each.group], url = group[each.name];
         if (!url.isText()) continue;
-        const bool isSwitchedOff = url.text().empty() && !each.urlVariable->empty();
+        const bool isSwitchedOff = url.text().empty() && !each.storedUrl->empty();
         if (isSwitchedOff) Log::w("[Connection] switched off by the host ::", each.group, each.name);
-        *each.urlVariable = url.text();
+        *each.storedUrl = url.text();
     }
 
     // Copy the support's e-mail addresses, the game's id at Facebook, and the address for checking the internet connection.

@@ -35,7 +35,7 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 // server has carried out the command on its own copy of the guest's save, and `answer` contains the result. Writes this result
 // into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    rt::Value save = load();
+    rt::Value save = loadSave();
     SaveRecord::removeInvalidMembers(answer, save);
 
     // The answer contains either all data of the guest, or only what the command has changed.
@@ -49,7 +49,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     // If the answer to an earlier command was lost, for example to a purchase, the bought item may be missing on this device.
     // Only an answer with all data contains it.
     const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayItemBeMissing) markAsComplete(save); // the next upload may replace the server's data
+    if (!mayItemBeMissing) markAsSafeToUpload(save); // the next upload may replace the server's data
 
     endCommandWithAnswer(answer); // writes the answer into the save
 }
@@ -57,7 +57,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
 // was waiting for the answer. So adds these changes to `answer`.
 void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
-    const rt::Value save = load();
+    const rt::Value save = loadSave();
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.maxPrice);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
@@ -74,7 +74,7 @@ void Connection::GuestCommand::keepOwnData(rt::Value answer) {
 void Connection::GuestCommand::markAsNotExecuted() {
     // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
     if (mayHaveBeenExecuted_) {
-        rt::Value save = load(network_);
+        rt::Value save = loadSave(network_);
         possibleServerData_.writeTo(save);
     }
     mayHaveBeenExecuted_ = false;
@@ -82,7 +82,7 @@ void Connection::GuestCommand::markAsNotExecuted() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markAsComplete(save); // the game has made the same changes as the server
+    markAsSafeToUpload(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ private:
     bool wasEarlierAnswerLost() const { return bool(possibleServerData_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
-    static void markAsComplete(rt::Value& save) { KnownServerData::removeFrom(save); }
+    static void markAsSafeToUpload(rt::Value& save) { KnownServerData::removeFrom(save); }
 
     bool mayHaveBeenExecuted() const override { return mayHaveBeenExecuted_; }
     void markAsNotExecuted() override;

@@ -49,7 +49,7 @@ void makeSameChanges(rt::Value serverData, const rt::Value& before, const rt::Va
 }
 
 // Returns when the player's next life began to refill. `secondsLeft`: how long this life still needs; 0: no life is missing.
-std::uint32_t refillStart(int secondsLeft) {
+std::uint32_t lifeRefillStart(int secondsLeft) {
     const int secondsPassed = secondsLeft > 0 ? User::DEFAULT_LIFE_REFILL_TIME - secondsLeft : 0;
     return Timestamp::serverTime() - secondsPassed;
 }
@@ -63,7 +63,7 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
 
     // The answer says how long the next life still needs. `data` must contain the time at which this life began to refill.
     const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
-    if (secondsUntilNextLife.exists()) data["user"].set("life_time", refillStart(secondsUntilNextLife.integer()));
+    if (secondsUntilNextLife.exists()) data["user"].set("life_time", lifeRefillStart(secondsUntilNextLife.integer()));
 
     // Replace the list of boosters. The server leaves out boosters that are used up, but `data` lists them with a count of 0.
     if (answer["user_boosters"].isList()) {
@@ -165,7 +165,7 @@ KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
     });
 }
 
-KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
+KnownServerData KnownServerData::afterChangesBetween(const rt::Value& before, const rt::Value& now) const {
     return copyWithChanges([&](const rt::Value& version) { makeSameChanges(version, before, now); });
 }
 

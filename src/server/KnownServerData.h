@@ -61,7 +61,7 @@ public:
     KnownServerData afterPaying(int gold, int boosterId) const;
     KnownServerData afterUsing(int boosterId) const { return afterPaying(0, boosterId); }
     // After the same changes as between the saves `before` and `now`.
-    KnownServerData withSameChanges(const rt::Value& before, const rt::Value& now) const;
+    KnownServerData afterChangesBetween(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have.
     KnownServerData withLowestAmounts() const;
 

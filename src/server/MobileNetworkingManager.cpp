@@ -39,7 +39,7 @@ constexpr const char* configBuildNumber = "1.3.1";
 // Name of the setting that is true until the analytics server has received the report about the installation of the game.
 constexpr const char* unreportedInstallationKey = "untold_installation";
 
-rt::Owner networkListener;
+rt::Owner networkListenerOwner;
 bool connectionTypeChecked = false;
 bool& hasContinuedGameStart = connectionTypeChecked; // a clearer name for this variable
 
@@ -116,7 +116,7 @@ void MobileNetworkingManager::init() {
     stopWaitingForSignIn(); // continues the start of the game
 
     // Do the rest as soon as the connection is there. STATUS is sent whenever the connection is lost or restored.
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkListener, [] {
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkListenerOwner, [] {
         if (!NetworkChecker::isOnline()) return;
         stopWaitingForNetwork(); // removes this listener
         initAPIs();
@@ -152,7 +152,7 @@ void MobileNetworkingManager::startStatistics() {
 }
 
 void MobileNetworkingManager::stopWaitingForNetwork() {
-    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkListener);
+    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkListenerOwner);
 }
 
 // Called when the game starts, as soon as there is an internet connection. Loads the newest configuration from a server. It
@@ -217,7 +217,7 @@ void MobileNetworkingManager::signInToGameServices() {
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
-    Connection::load(); // creates the save if there is none
+    Connection::loadSave(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
     Connection::openSaveOfGameServicePlayer();
 }
@@ -300,7 +300,7 @@ void MobileNetworkingManager::updateLoginHistory() {
 
 // Stores `signType` in the guest's save, unless the save already contains a higher value.
 void MobileNetworkingManager::saveSignType(unsigned signType) {
-    const unsigned storedSignType = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
+    const unsigned storedSignType = unsigned(Connection::loadSave(PellSocApi::NO)["currLocSaveSign"].integer());
     const unsigned highest = std::max({currLocSaveSign, storedSignType, signType});
     currLocSaveSign = std::min(highest, SignType::UID);
     Connection::save(rt::Value::record({{"currLocSaveSign", currLocSaveSign}}), PellSocApi::NO);
@@ -309,7 +309,7 @@ void MobileNetworkingManager::saveSignType(unsigned signType) {
 
 // Returns the value from the current save.
 unsigned MobileNetworkingManager::getSaveSignType() {
-    return unsigned(Connection::load()["currLocSaveSign"].integer(SignType::NONE));
+    return unsigned(Connection::loadSave()["currLocSaveSign"].integer(SignType::NONE));
 }
 
 bool MobileNetworkingManager::isPlaying() { return Display::isGame() || Display::isMinesweeperGame(); }

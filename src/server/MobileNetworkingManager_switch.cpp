@@ -65,8 +65,8 @@ namespace {
 //
 // A logout starts at `onNetworkSwitchDone`, and continues like a login.
 
-constexpr int unlockDelay = 60;          // frames of 1/30 s
-constexpr double authRetryInterval = 60; // seconds between two attempts to repeat a failed login to the game server
+constexpr int gameUnlockDelayFrames = 60; // frames of 1/30 s
+constexpr double authRetryInterval = 60;  // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
@@ -76,7 +76,7 @@ bool mustLoadPlayerData = false;
 double loginRetryDelay = minLoginRetryDelay;
 rt::TimerId loginRetryTimer = 0;
 
-struct Connector {
+struct SocialNetworkConnector {
     const char* network;
     const char* logName;
     void (*resume)(LoginCallback);  // continues the last session without showing a login page
@@ -84,7 +84,7 @@ struct Connector {
     rt::Value (*startParams)();
 };
 rt::Value sessionParams(const std::string& key) { return rt::Value::record({{"auth_key", key}}); }
-constexpr Connector connectors[] = {
+constexpr SocialNetworkConnector connectors[] = {
     {PellSocApi::FBMOBILE, "onFBConnected", &FBConnect::resumeSession, &FBConnect::connect, [] { return FBConnect::profile; }},
     {PellSocApi::VKMOBILE, "onVKConnected", &VKConnect::resumeSession, &VKConnect::connect, [] { return rt::Value(); }},
     {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::resumeSession, &OKConnect::connect,
@@ -92,7 +92,9 @@ constexpr Connector connectors[] = {
     {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::resumeSession, &MMConnect::connect,
      [] { return sessionParams(MMConnect::auth_key); }},
 };
-const Connector& connectorOf(const std::string& network) { return *std::ranges::find(connectors, network, &Connector::network); }
+const SocialNetworkConnector& connectorOf(const std::string& network) {
+    return *std::ranges::find(connectors, network, &SocialNetworkConnector::network);
+}
 
 // Returns the social network that the player has used last. After a logout, this is "no". Empty: the player has never logged in.
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
@@ -100,7 +102,7 @@ bool hasNeverLoggedInToNetwork() { return lastNetwork().empty(); }
 
 // Returns true if the player has won a level, but the game has not reported the win to the server yet.
 bool hasUnreportedWin(const std::string& network) {
-    return Connection::load(network)[std::string_view(UnreportedWin::KEY_IN_SAVE)].exists();
+    return Connection::loadSave(network)[std::string_view(UnreportedWin::KEY_IN_SAVE)].exists();
 }
 
 // Facebook's login belongs to the whole device, so a different player can log in to Facebook while the game is running. Returns
@@ -108,7 +110,7 @@ bool hasUnreportedWin(const std::string& network) {
 bool hasOtherPlayerLoggedInDuringLevel(const std::string& network, LoginOutcome outcome) {
     const bool wasOnFacebook = PellSocApi::isFb();
     const bool isOnFacebook = network == PellSocApi::FBMOBILE && outcome == LoginOutcome::LoggedIn;
-    const std::string player = FBConnect::profile["id"].text(), previousPlayer = Connection::saveOwnerId(network);
+    const std::string player = FBConnect::profile["id"].text(), previousPlayer = Connection::ownerIdOfSave(network);
     const bool isDifferentPlayer = !previousPlayer.empty() && player != previousPlayer;
     const bool isLevelUnfinished = MobileNetworkingManager::isPlaying() || hasUnreportedWin(network);
     return wasOnFacebook && isOnFacebook && isDifferentPlayer && isLevelUnfinished;
@@ -136,14 +138,14 @@ void openSaveOfLoggedInPlayer() {
 // Shows the progress that is stored on this device for the player who has just logged in or out.
 void showStoredProgress() {
     mustLoadPlayerData = false;
-    Connection::openOwnSave(); // the device may still use the save of another player
+    Connection::openSaveOfCurrentAccount(); // the device may still use the save of another player
     reloadDataFromSave();
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize(); // loads the quests from the save
 }
 
 // Returns true if the game already has the progress that the game server has stored for the logged-in player.
 bool isProgressLoaded() {
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::loadSave();
     const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
     const bool hasServerSentProgress = !TemporarySave::isTemporary(save);
     return !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
@@ -196,9 +198,9 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
 
     const bool hasLoggedOut = network == PellSocApi::NO; // before the game was closed
     if (!hasLoggedOut) {
-        updateAmuletTimes();         // amulets may have expired while the game was closed
-        InAppPurchaseManger::init(); // starts the store in which the player can buy gold
-        enableLoginAfterOutages();   // logs the player in again whenever the internet connection returns
+        updateAmuletTimes();                     // amulets may have expired while the game was closed
+        InAppPurchaseManger::startStoreModule(); // starts the store in which the player can buy gold
+        enableLoginAfterOutages();               // logs the player in again whenever the internet connection returns
     }
 
     connectTo(network); // starts the login; if the player has logged out, they continue without a login
@@ -301,7 +303,7 @@ void MobileNetworkingManager::openLoginPage(const std::string& network) {
 // Called when the game has tried to log the player in to the social network `network`. Either the player has chosen this network,
 // or the game has repeated the last login, for example after a lost connection. `outcome` says whether the login was successful.
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
-    const Connector& connector = connectorOf(network);
+    const SocialNetworkConnector& connector = connectorOf(network);
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     runningLogin.reset(); // null means that no login is running
@@ -383,7 +385,8 @@ void MobileNetworkingManager::continueWithSameSave() {
         const bool hasNextLoginStarted = runningLogin || networkBefore != PellSocApi::network();
         if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
     };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), unlockDelay, unlockUnlessNextLogin, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), gameUnlockDelayFrames, unlockUnlessNextLogin,
+                                 TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 // -- the switch to a different social network
@@ -393,7 +396,7 @@ void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
 
     // Stop everything that the game may still be waiting for.
-    stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `init` is waiting for it
+    stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `startStoreModule` is waiting for it
     runningLogin.reset();    // cancels a running login
 
     // Switch to the guest's save. If the player is already a guest, this save is open, and they only have to continue.
@@ -425,7 +428,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     restartSpinner();
     loadPlayer(startParams, onSocApiInited);
 
-    InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
+    InAppPurchaseManger::startStoreModule(); // starts the store for purchases, unless it is already running
 }
 
 // Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
@@ -433,7 +436,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
 void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     updateLoginHistory();
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
-    Connection::load(PellSocApi::NO); // creates the guest's save if there is none
+    Connection::loadSave(PellSocApi::NO); // creates the guest's save if there is none
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
@@ -569,7 +572,7 @@ void MobileNetworkingManager::restartSpinner() {
 // The spinner disappears by itself after some seconds. If the game server has not sent the account's progress by now, shows the
 // spinner for some more seconds. Does nothing if the spinner is already hidden.
 void MobileNetworkingManager::showSpinnerLonger() {
-    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::load())) restartSpinner();
+    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::loadSave())) restartSpinner();
 }
 
 // Called at the end of each login or logout, successful or not. Lets the player continue, who had to wait until now.
@@ -610,7 +613,7 @@ void MobileNetworkingManager::forgetPlayer() {
 
     // Forget which friends have helped the player, and which friends the player has already asked.
     FriendsLock::instance().removeAllLocks();
-    UserLock::instance().removeAll();
+    UserLock::instance().unlockAllFriends();
     LocationList::getInstance().initFriendsUnlock(none);
 
     MinerManager::clearPlayerData();                     // the mini-game

@@ -16,7 +16,8 @@ namespace {
 
 constexpr double pingInterval = 5000; // milliseconds
 
-void showMessage(const char* textKey, const char* mark, NotificationToaster::IfBusy ifBusy = NotificationToaster::IfBusy::Drop) {
+void showMessage(const char* textKey, const char* mark,
+                 NotificationToaster::IfBusy ifBusy = NotificationToaster::IfBusy::KeepOld) {
     if (!Root3d::instance) return; // there is no stage yet that could show the message
     rt::runGuarded("toast",
                    [&] { NotificationToaster::getInstance().show(LangManager::getText(textKey), mark, ifBusy, textKey); });
@@ -71,8 +72,8 @@ void NetworkChecker::startChecking(bool forced) {
 
 // Dispatches the event STATUS within a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
 void NetworkChecker::reportStatusSoon() {
-    rt::timers().cancel(statusTimer_);
-    statusTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] {
+    rt::timers().cancel(statusReportTimer_);
+    statusReportTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         reportStatus();
     });
@@ -86,7 +87,7 @@ void NetworkChecker::onPingResult(bool reachable) {
 
 // Called when the internet connection was lost or restored. Tells the player and the rest of the game.
 void NetworkChecker::reportStatus() {
-    rt::timers().cancel(statusTimer_); // this timer would call the function again
+    rt::timers().cancel(statusReportTimer_); // this timer would call the function again
 
     // Remember what was reported. If the connection changes while the game is in the background, the game reports this later.
     wasAvailableAtLastReport_ = isAvailable_;

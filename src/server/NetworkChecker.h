@@ -64,7 +64,7 @@ private:
     bool isAvailable_ = false, wasAvailableAtLastReport_ = false, isInForeground_ = true;
     // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
     // changed.
-    rt::TimerId statusTimer_ = 0;
+    rt::TimerId statusReportTimer_ = 0;
 
     // Callers of checkNetwork() with `forced` = true that have not received a result yet.
     std::vector<WaitingCaller> waitingCallers_;

@@ -35,12 +35,12 @@ struct Range {
     }
 };
 
-constexpr Range validNumbersInAnswer[] = {
+constexpr Range numberRangesInAnswer[] = {
     {"my_time", 0, lifeRefillTime},
     {"lock_time", 0, maxAmount},
     {"new_year_amulet_time", 0, maxAmount},
 };
-constexpr Range validNumbersInUser[] = {
+constexpr Range numberRangesInUser[] = {
     {"level", 1, maxLevel},
     {"life", 0, 99},
     {"max_life", 1, 99},
@@ -56,14 +56,14 @@ constexpr Range validNumbersInUser[] = {
     {"currentLevel", 1, maxLevel},
     {"timeLeftForNewLife", 0, lifeRefillTime},
 };
-constexpr Range validNumbersInLevel[] = {{"level_id", 1, maxLevel, true}, {"score", 0, maxAmount}};
-constexpr Range validNumbersInBooster[] = {
+constexpr Range numberRangesInLevel[] = {{"level_id", 1, maxLevel, true}, {"score", 0, maxAmount}};
+constexpr Range numberRangesInBooster[] = {
     {"booster_id", 1, 99999, true},      {"count", 0, 999'999},
     {"days", -maxDuration, maxDuration}, {"buyTime", -maxDuration, maxDuration},
     {"expiresDefault", 0, maxDuration},  {"first_vip", 0, 1},
 };
-constexpr Range validNumbersInFriend[] = {{"level", 0, maxLevel}};
-constexpr Range timestampRange{"timestamp", minTime, maxTime}, levelPlayedRange{"level_played", 0, maxAmount};
+constexpr Range numberRangesInFriend[] = {{"level", 0, maxLevel}};
+constexpr Range timestampRange{"timestamp", minTime, maxTime}, levelPlayCountRange{"level_played", 0, maxAmount};
 
 bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
     return entry.isRecord() && std::ranges::all_of(ranges, [&entry](const Range& range) {
@@ -93,15 +93,15 @@ struct SavedListRule {
     bool (*isWorthKeeping)(const rt::Value& entry); // true if an empty list from a server must not delete this entry of the save
 };
 constexpr SavedListRule savedListRules[] = {
-    {"levels", [](const rt::Value& entry) { return isValidEntry(entry, validNumbersInLevel); },
+    {"levels", [](const rt::Value& entry) { return isValidEntry(entry, numberRangesInLevel); },
      [](const rt::Value&) { return true; }},
     {"user_boosters",
      [](const rt::Value& entry) {
-         return isValidEntry(entry, validNumbersInBooster) && (entry["count"].exists() || entry["days"].exists());
+         return isValidEntry(entry, numberRangesInBooster) && (entry["count"].exists() || entry["days"].exists());
      },
      isOwned},
     {"friends_level",
-     [](const rt::Value& entry) { return isValidEntry(entry, validNumbersInFriend) && !entry["user_id"].text().empty(); },
+     [](const rt::Value& entry) { return isValidEntry(entry, numberRangesInFriend) && !entry["user_id"].text().empty(); },
      [](const rt::Value&) { return false; }},
 };
 
@@ -124,9 +124,9 @@ void removeInvalidTimestamp(rt::Value record) {
 
 // The member `level_played` contains how often the player has started each level.
 void removeInvalidPlayCounts(rt::Value user) {
-    const rt::Value counts = user[levelPlayedRange.name];
-    const auto isValid = [](const rt::Value& count) { return !count.exists() || levelPlayedRange.contains(count); };
-    removeUnlessValid(user, levelPlayedRange.name, counts.isList() && std::ranges::all_of(counts.items(), isValid));
+    const rt::Value counts = user[levelPlayCountRange.name];
+    const auto isValid = [](const rt::Value& count) { return !count.exists() || levelPlayCountRange.contains(count); };
+    removeUnlessValid(user, levelPlayCountRange.name, counts.isList() && std::ranges::all_of(counts.items(), isValid));
 }
 
 // `record` may replace the data in `save`. So an empty list is also invalid if it would delete the player's levels or boosters.
@@ -180,8 +180,8 @@ bool SaveRecord::removeInvalidMembers(rt::Value& record, const rt::Value& save) 
     // contains the player's gold, lives and the like.
     removeUnlessValid(record, "user", record["user"].isRecord());
     removeInvalidTimestamp(record);
-    removeInvalidNumbers(record, validNumbersInAnswer);
-    removeInvalidNumbers(record["user"], validNumbersInUser);
+    removeInvalidNumbers(record, numberRangesInAnswer);
+    removeInvalidNumbers(record["user"], numberRangesInUser);
     removeInvalidPlayCounts(record["user"]);
 
     // Remove each list that contains an invalid entry. Also remove an empty list if `save` contains levels or boosters that the

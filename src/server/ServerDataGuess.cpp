@@ -78,7 +78,7 @@ int guessAmount(const std::vector<Version>& versions, const rt::Value& answer, c
 // A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
 // the booster. These are the two `versions` of the player's data. Returns the data that the server probably had before its next
 // answer, `answer`.
-rt::Value guessData(const std::vector<Version>& versions, const rt::Value& answer) {
+rt::Value guessServerData(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value guess = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
@@ -124,7 +124,7 @@ rt::Value ServerDataGuess::findDataBeforeAnswer(const rt::Value& answer, const r
     std::vector<Version> ratedVersions = markVersionsClosestToAnswer(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
     for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
-    return guessData(ratedVersions, answer);
+    return guessServerData(ratedVersions, answer);
 }
 
 rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
@@ -132,7 +132,7 @@ rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
     std::vector<Version> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
     const rt::Value noAnswer;
-    return guessData(ratedVersions, noAnswer);
+    return guessServerData(ratedVersions, noAnswer);
 }
 
 // Returns how much the server's answer differs from `version`. 0 means that they agree.

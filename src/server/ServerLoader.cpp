@@ -172,7 +172,7 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
     markHopelessRequests(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
-    callHandlersAndContinue(item, result);
+    callHandlersAndSendNext(item, result);
 }
 
 // Called when a request has ended. If its server has not responded to two requests in a row, marks all waiting requests to this
@@ -180,8 +180,12 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
 
-    // This also removes all older marks, because the servers may respond again.
-    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
+    // Remove all older marks, because the servers may respond again.
+    for (const QueuedRequestPtr& request : queue_) request->isHopeless = false;
+
+    if (!isServerDown) return;
+    for (const QueuedRequestPtr& request : queue_)
+        if (request->server == ended.server) request->isHopeless = true;
 }
 
 // Called when a request has ended. Returns how many requests in a row have timed out at its server.
@@ -194,7 +198,7 @@ int ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
 
 // Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.
 // Then sends the next request in the queue. A handler can also ask to send the same request again.
-void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result) {
+void ServerLoader::callHandlersAndSendNext(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     const bool mustRepeat = callHandlers(*item, result); // true if a handler has asked for this
 
     // A handler may have cancelled the whole queue, for example after a logout. The request is then no longer the first one in

@@ -65,7 +65,7 @@ private:
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     void markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
     int countTimeouts(const QueuedRequest& ended, bool hasTimedOut);
-    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
+    void callHandlersAndSendNext(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
     void nextLoad();
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.

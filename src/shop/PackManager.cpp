@@ -7,7 +7,7 @@
 namespace hollyfen {
 namespace {
 
-void sendPackData(const rt::Value& data) {
+void sendDiscountPackStatistics(const rt::Value& data) {
     Connection::sendPacksCommand(rt::Value::record({{"pack_data", rt::json::write(data)}}));
 }
 
@@ -22,7 +22,7 @@ void PackManager::update_pack_status(std::string_view counter, int level, std::o
     rt::Value counters = rt::json::parse(Userlevels::getLevelById(level)["pack_data"].text()).value_or(rt::Value());
     counters.set(counter, value.value_or(counters[counter].integer() + 1));
     Userlevels::savePackRecord(level, counters);
-    if (Connection::IS_PACKS_ENABLE) sendPackData(rt::Value::record({{"level", level}, {"data", counters}}));
+    if (Connection::IS_PACKS_ENABLE) sendDiscountPackStatistics(rt::Value::record({{"level", level}, {"data", counters}}));
 }
 
 // Called when the player has continued a lost level at a reduced price. Reports this to the server for its statistics, but each
@@ -39,7 +39,7 @@ void PackManager::saveUserActions(std::string_view action) {
 
     // Report the action.
     *isReported = true;
-    sendPackData(rt::Value::record({{"action", action}}));
+    sendDiscountPackStatistics(rt::Value::record({{"action", action}}));
 }
 
 } // namespace hollyfen

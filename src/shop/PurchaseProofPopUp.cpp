@@ -88,7 +88,7 @@ void PurchaseProofPopUp::fillLayout() {
     if (item_)
         showItem();
     else
-        showQuestSkip(); // there is no item, so the player wants to skip a quest
+        showQuestToSkip(); // there is no item, so the player wants to skip a quest
     updatePriceAndAmount();
     keepGoldUpdated(*this); // shows how much gold the player has
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
@@ -100,7 +100,7 @@ void PurchaseProofPopUp::showItem() {
     showPictureIn(*this, "picture", item_->iconTexture());
 }
 
-void PurchaseProofPopUp::showQuestSkip() {
+void PurchaseProofPopUp::showQuestToSkip() {
     setTextOf("header", LangManager::get("proof_quest_purchase"));
     setTextOf("desc_text", LangManager::getText("skip_quest_text", LangManager::get("quest_title_" + std::to_string(quest_.id))));
     setTextOf("amount", {});

@@ -31,7 +31,7 @@ protected:
 private:
     bool prepareToOpen();
     void showItem();
-    void showQuestSkip();
+    void showQuestToSkip();
     void updatePriceAndAmount();
     void confirm();
     void buyItem();

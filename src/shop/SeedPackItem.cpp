@@ -24,7 +24,7 @@ void SeedPackItem::onCreated() {
     // The button shows the price at the store.
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
         // If a sale has just ended, the player would get less gold than the card shows. Ignore the press in this case.
-        if (Connection::goldOfProduct(name()) == shownGold_) onChosen_();
+        if (Connection::goldInProduct(name()) == shownGold_) onChosen_();
     });
 
     // Show the amount of gold. Repeat this five times per second, because a sale can begin or end at any time.
@@ -44,7 +44,7 @@ void SeedPackItem::showSale() {
 
     // A sale can begin or end while the player's finger is on the buy button. Then ignore this press, because the card showed
     // another amount of gold when it began.
-    const int totalGold = Connection::goldOfProduct(name()); // includes the extra gold
+    const int totalGold = Connection::goldInProduct(name()); // includes the extra gold
     if (totalGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
     shownGold_ = totalGold;
 

@@ -22,7 +22,7 @@ namespace {
 // Returns all items that the shop sells. `offers` are items at a special price.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
-    catalogue.selectVipSubscription(); // there are two VIP subscriptions, but the shop only sells one of them
+    catalogue.chooseVipSubscriptionToSell(); // there are two VIP subscriptions, but the shop only sells one of them
 
     // Collect the normal items. Leave out items that are no longer sold, unless the player still uses one. The shop then shows
     // how long it still works.

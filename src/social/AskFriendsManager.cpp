@@ -30,7 +30,7 @@ int dayOfMonth() {
 
 } // namespace
 
-void AskFriendsManager::init() {
+void AskFriendsManager::resetOnNewDay() {
     today_ = dayOfMonth();
     Value list = storedRequests();
     for (Value& record : list.items()) {
@@ -44,7 +44,7 @@ bool AskFriendsManager::canAskFriendOnLevel(int level) {
     return storedRequests()[std::size_t(level)]["canAsk"].boolean(canAskIfNothingIsStored);
 }
 
-void AskFriendsManager::setCanAskOnLevel(int level, bool canAsk) {
+void AskFriendsManager::setCanAskFriendOnLevel(int level, bool canAsk) {
     if (level < 0 || level > maxStoredLevel) return;
     Value list = storedRequests();
     if (list.size() <= std::size_t(level)) list.items().resize(std::size_t(level) + 1, nullptr);

@@ -6,13 +6,13 @@ namespace hollyfen {
 // level, or after restarting the game on another day.
 class AskFriendsManager {
 public:
-    static void init();
+    static void resetOnNewDay();
     static bool canAskFriendOnLevel(int level);
-    static void askedFriendOnLevel(int level) { setCanAskOnLevel(level, false); }
-    static void resetAskedFriendOnLevel(int level) { setCanAskOnLevel(level, true); }
+    static void askedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, false); }
+    static void resetAskedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, true); }
 
 private:
-    static void setCanAskOnLevel(int level, bool canAsk);
+    static void setCanAskFriendOnLevel(int level, bool canAsk);
     static inline int today_ = 0; // day of the month on which the game was started
 };
 

@@ -42,7 +42,7 @@ SocApiUser* findAppFriend(const rt::Value& id, const char* operation) {
 // - 9, 10: has not played for five days or more, and is offline
 //
 // Where there are two numbers, the first number is for friends who have paid for something in the game.
-std::optional<int> priorityFor3Moves(const SocApiUser& user) {
+std::optional<int> priorityFor3MovesRequest(const SocApiUser& user) {
     const bool playsTheGame = FriendsManager::instance().appFriendsHash().contains(user.network_id);
     if (!playsTheGame) return user.online ? 3 : 6;
 
@@ -80,7 +80,7 @@ SocApiUsers FriendsHelper::getListFor3MovesRequests() {
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
         Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
         // A friend without a priority must not be in the list.
-        if (const auto priority = priorityFor3Moves(*user)) groups[std::size_t(*priority)].push_back(user);
+        if (const auto priority = priorityFor3MovesRequest(*user)) groups[std::size_t(*priority)].push_back(user);
     }
 
     // Join the groups to one list. Friends with priority 1 come first.

@@ -24,24 +24,24 @@ void FriendsLock::setList(const rt::Value& list) {
         if (id.empty() || !lock["request_id"].exists())
             Log::w("[FriendsLock] setList :: ignored an invalid record");
         else
-            locks_.emplace_back(id, lock["request_id"].integer());
+            sentRequests_.emplace_back(id, lock["request_id"].integer());
     }
 }
 
 bool FriendsLock::isLocked(const std::string& friendId, int requestType) const {
-    return std::ranges::find(locks_, std::pair(friendId, requestType)) != locks_.end();
+    return std::ranges::find(sentRequests_, std::pair(friendId, requestType)) != sentRequests_.end();
 }
 
 void FriendsLock::addToLock(const std::string& friendId, int requestType) {
-    locks_.emplace_back(friendId, requestType);
+    sentRequests_.emplace_back(friendId, requestType);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
 }
 
 void FriendsLock::removeLock(const std::string& friendId, int requestType) {
     // Called when a request has failed. Remove only one entry. The list contains the same entry a second time if the game server
     // has reported an earlier request of this kind to the same friend. Keep this second entry.
-    const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
-    if (found != locks_.end()) locks_.erase(found);
+    const auto found = std::ranges::find(sentRequests_, std::pair(friendId, requestType));
+    if (found != sentRequests_.end()) sentRequests_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
 }
 

@@ -17,12 +17,12 @@ public:
     // `friend_id` and `request_id` (the kind of request).
     void setList(const rt::Value& list);
     bool isLocked(const std::string& friendId, int requestType) const;
-    void removeAllLocks() { locks_.clear(); }
+    void removeAllLocks() { sentRequests_.clear(); }
     void addToLock(const std::string& friendId, int requestType);
     void removeLock(const std::string& friendId, int requestType);
 
 private:
-    std::vector<std::pair<std::string, int>> locks_;
+    std::vector<std::pair<std::string, int>> sentRequests_;
 };
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ namespace {
 std::string currentNetwork = PellSocApi::NO;
 rt::Value storedStartParams;
 OwnedCallback<> onInitComplete;
-rt::Owner apiReadyListener;
+rt::Owner apiReadyListenerOwner;
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
@@ -47,7 +47,7 @@ const rt::Value& PellSocApi::startParams() { return storedStartParams; }
 void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     // Stop an earlier login that has not finished yet.
     FriendsLoader::abandonLoad();
-    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
+    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListenerOwner);
 
     // Choose the social network. If its code is unknown, the player becomes a guest.
     storedStartParams = startParams.isRecord() ? startParams : rt::Value::record(); // without parameters, an empty record
@@ -57,7 +57,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     // Connect to the network. When this is done, the event API_READY calls loadFriends(). This function loads the player's
     // profile and friends, and then calls `onInitComplete`.
     onInitComplete = std::move(callback);
-    GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListener, &PellSocApi::loadFriends);
+    GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListenerOwner, &PellSocApi::loadFriends);
     api = createApi();
     api->start();
 }
@@ -87,7 +87,7 @@ std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {
 
 // Called when the game is connected to the player's social network. Loads the player's profile and friends.
 void PellSocApi::loadFriends() {
-    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener); // the event that has called this function
+    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListenerOwner); // the event that has called this function
     const auto loader = std::make_shared<FriendsLoader>(api);
     friendsLoader = loader;
 
@@ -118,7 +118,7 @@ std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->th
 // - on another social network: the player's id there
 // - for a guest: the id of the device
 std::string PellSocApi::KT_network_user_id() {
-    const rt::Value save = Connection::load(); // contains the player's id on the social network
+    const rt::Value save = Connection::loadSave(); // contains the player's id on the social network
     const bool isGuest = isNO();
     std::string id;
     if (!isGuest) {

@@ -41,7 +41,7 @@ void hideLevelWindows() {
     if (hasBossWon) LevelNavigation::openMap();
 }
 
-std::string connectLabel() {
+std::string textOfConnectButton() {
     const std::string text = LangManager::get("fb_connect_btn");
     const bool isTextMissing = text == "{fb_connect_btn}";
     return isTextMissing ? "CONNECT" : rt::utf8::upper(text);
@@ -76,7 +76,7 @@ void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target,
 
     // A tap starts the login.
     getChild("main_button").on(Button::TRIGGERED, this, &SocNetworkButtonMobile::onTap);
-    setTextOf("main_button", connectLabel());
+    setTextOf("main_button", textOfConnectButton());
     setVisible(true);
 }
 

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 TextFieldUni::TextFieldUni(double width, double height, std::string text, const std::string&, double size, rt::Color color, bool)
     : Text(width, height, std::move(text), {.font = fontForCurrentLanguage(), .size = size, .color = color}) {
-    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &TextFieldUni::notifyLangReady);
+    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &TextFieldUni::onLangReady);
 }
 
 void TextFieldUni::setFormat(rt::TextFormat format) {
@@ -22,6 +22,6 @@ std::string TextFieldUni::fontForCurrentLanguage() {
     return LangManager::language == LangManager::RU ? "FontCyr" : "FontLat";
 }
 
-void TextFieldUni::notifyLangReady() { setFormat(format()); }
+void TextFieldUni::onLangReady() { setFormat(format()); }
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ public:
     static std::string fontForCurrentLanguage();
 
 private:
-    void notifyLangReady();
+    void onLangReady();
 };
 
 } // namespace hollyfen

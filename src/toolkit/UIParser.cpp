@@ -38,7 +38,7 @@ constexpr std::size_t maxUnusedBytes = 24 << 20;
 constexpr double sdPixelDensity = 0.7; // pixels per layout unit if Dim::HD is false
 
 // The layout records that no element uses at the moment. The most recently used record comes first.
-std::list<LayoutRecordPtr>& unusedRecords() {
+std::list<LayoutRecordPtr>& reusableLayoutRecords() {
     static auto& records = *new std::list<LayoutRecordPtr>; // never destroyed, like recordsInUse()
     static bool isFirstCall = true;
     if (isFirstCall) rt::onLayoutCacheCleared([] { records.clear(); });
@@ -48,13 +48,13 @@ std::list<LayoutRecordPtr>& unusedRecords() {
 
 // Called when nothing on the screen uses a layout any more. The layout's record contains its pictures. Keeps the record in
 // memory, so that the same window can soon be opened again without a delay.
-void storeUnusedRecord(LayoutRecordPtr record) {
-    unusedRecords().push_front(std::move(record));
+void keepForReuse(LayoutRecordPtr record) {
+    reusableLayoutRecords().push_front(std::move(record));
 
     // Limit the memory to 24 MB. Go through the records, beginning with the most recently used. As soon as they exceed the limit
     // together, delete the rest.
     std::size_t totalBytes = 0;
-    std::erase_if(unusedRecords(), [&totalBytes](const LayoutRecordPtr& each) {
+    std::erase_if(reusableLayoutRecords(), [&totalBytes](const LayoutRecordPtr& each) {
         totalBytes += each->textureBytes;
         return totalBytes > maxUnusedBytes;
     });
@@ -64,15 +64,15 @@ double currentPixelDensity() { return (Dim::HD ? 1 : sdPixelDensity) * Dim::DPI_
 
 // Called when a window is opened. The pictures of its layout may still be in memory from the last time. If so, returns the
 // layout's record, which contains them. Otherwise returns null.
-LayoutRecordPtr takeUnusedRecord(const std::string& classPath, const rt::LayoutPtr& layout) {
+LayoutRecordPtr takeReusableRecord(const std::string& classPath, const rt::LayoutPtr& layout) {
     // Look for the record.
     const auto found =
-        std::ranges::find(unusedRecords(), classPath, [](const LayoutRecordPtr& record) { return record->classPath; });
-    if (found == unusedRecords().end()) return nullptr;
+        std::ranges::find(reusableLayoutRecords(), classPath, [](const LayoutRecordPtr& record) { return record->classPath; });
+    if (found == reusableLayoutRecords().end()) return nullptr;
 
     // Remove it from the unused records, because it is used from now on.
     const LayoutRecordPtr record = std::move(*found);
-    unusedRecords().erase(found);
+    reusableLayoutRecords().erase(found);
 
     // Do not use the pictures if the layout has changed since then, or if they were drawn for a different resolution.
     const bool isUpToDate = record->layout == layout && record->pixelDensity == currentPixelDensity();
@@ -141,7 +141,7 @@ struct Sheet {
 // Called when the graphics card has lost the pixels of its textures. Draws the frames (pictures) of one layout again.
 void redrawFrames(const Sheet& sheet, const rt::Texture& lostTexture) {
     lostTexture.upload(sheet.draw());
-    unusedRecords().clear(); // deletes the pictures of closed windows, so that they need not be drawn again
+    reusableLayoutRecords().clear(); // deletes the pictures of closed windows, so that they need not be drawn again
 }
 
 std::string frameName(const rt::Layout& layout, int frame) {
@@ -231,7 +231,7 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
     }
 
     // If the layout was used a short time ago, its pictures are still in memory.
-    record = takeUnusedRecord(classPath, layout);
+    record = takeReusableRecord(classPath, layout);
     if (record) {
         record->useCount = 1;
         return record;
@@ -350,7 +350,7 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
 
 // Returns the child's class path without the path of its parent: "title" for "ui.clips::Menu/title". A child with a layout file
 // of its own has no parent in its path, so "ui.clips::TabButton" stays as it is.
-std::string_view ownClassPath(const rt::LayoutChild& child) {
+std::string_view classPathWithoutParent(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
 
@@ -361,7 +361,7 @@ struct TouchMargin {
 constexpr TouchMargin normalMargin{Button::PADDING, Button::PADDING}, closeButtonMargin{40, 40}, settingsMargin{50, 20};
 
 rt::DisplayPtr buildButton(const rt::LayoutChild& child, TouchMargin margin) {
-    auto button = Button::create(UIParser::acquireRecord(child.layout), ownClassPath(child));
+    auto button = Button::create(UIParser::acquireRecord(child.layout), classPathWithoutParent(child));
     button->wPadding = margin.horizontal;
     button->hPadding = margin.vertical;
     return button;
@@ -375,7 +375,7 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
 // Creates an element of a window that has its own layout, for example a button or a list. The name of its layout decides which
 // kind of element is created.
 rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
-    const std::string_view classPath = ownClassPath(child); // for example "ui.clips::TabButton"
+    const std::string_view classPath = classPathWithoutParent(child); // for example "ui.clips::TabButton"
     const auto nameContains = [classPath](const char* part) { return classPath.find(part) != std::string_view::npos; };
 
     // The player can also press these buttons by touching the screen next to them, mainly on their left and right.
@@ -399,7 +399,8 @@ rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
 
 bool isPlaceholder(const rt::LayoutChild& child) {
     if (child.kind == rt::LayoutChild::Kind::Placeholder) return true;
-    return ownClassPath(child).find("PlaceHolder") != std::string_view::npos; // a normal element that is used as a placeholder
+    return classPathWithoutParent(child).find("PlaceHolder") !=
+           std::string_view::npos; // a normal element that is used as a placeholder
 }
 
 rt::DisplayPtr buildChild(const rt::LayoutChild& child) {
@@ -456,7 +457,7 @@ void UIParser::releaseRecord(std::string_view classPath) {
 
     // Keep the pictures in memory, in case the same window is soon opened again.
     recordsInUse().erase(found);
-    storeUnusedRecord(record);
+    keepForReuse(record);
 }
 
 const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return recordsInUse(); }

@@ -172,7 +172,7 @@ void HelperHF::fadeIn() {
 
 // Waits a moment, so that the player does not close the step by accident before reading it.
 void HelperHF::listenForTapSoon() {
-    constexpr auto always = TimeoutUtil::OnClear::Keep; // even if all other delayed calls are cancelled
+    constexpr auto always = TimeoutUtil::WhenQueueCleared::Keep; // even if all other delayed calls are cancelled
     TimeoutUtil::callAfterFrames(
         stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
 }
@@ -305,8 +305,8 @@ bool HelperHF::needsRedraw() const {
 void HelperHF::redraw() {
     // Draw the dark overlay with its holes.
     drawnHoles_ = highlightedAreas();
-    if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
-    if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
+    if (overlay_ == Overlay::SquareHoles) mask_->createBGforObject(*drawnHoles_);
+    if (overlay_ == Overlay::RoundHoles) mask_->createBG_Circle(*drawnHoles_);
 
     // If this step has a big arrow, let it point at its object.
     const std::optional<rt::Rect> arrowArea = aimBigArrow();
@@ -325,7 +325,7 @@ std::optional<rt::Rect> HelperHF::areaOf(const HighlightedObject& item) const {
     const rt::DisplayObject* const object = item.findObject();
     if (!object || !object->isOnStage()) return std::nullopt;
     const rt::Rect bounds = visibleBounds(*object, *this);
-    return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
+    return overlay_ == Overlay::RoundHoles ? ShadowMask::squareAround(bounds) : bounds;
 }
 
 // The tutorial darkens the screen, except for the cells and objects that the current step highlights. Returns the areas that stay
@@ -350,7 +350,7 @@ std::optional<rt::Rect> HelperHF::aimBigArrow() {
     if (!mayShowBigArrow_ || item == hotItems_.end()) return std::nullopt;
     const std::optional<rt::Rect> target = areaOf(*item);
     if (!target) return std::nullopt;
-    if (overlay_ == Overlay::Circles) return popup_->initBigArrowForMapLevel({target->right(), target->centre().y});
+    if (overlay_ == Overlay::RoundHoles) return popup_->initBigArrowForMapLevel({target->right(), target->centre().y});
     return popup_->initBigArrow(*target);
 }
 
@@ -386,11 +386,13 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
     // In some steps, the player can make any move. Then they can touch the whole field.
     if (allowsAnyMove_ && areaOf(wholeField).contains(local)) return true;
 
-    // `active` means that the player can touch the highlighted cell or object. The other ones are only shown.
-    const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.areaInField()).contains(local); };
+    // `isTouchable` means that the player can touch the highlighted cell or object. The other ones are only shown.
+    const auto isOnCell = [&](const LessonStep::Cell& cell) {
+        return cell.isTouchable && areaOf(cell.areaInField()).contains(local);
+    };
     // The hole in the overlay also shows what is around the highlighted item. Only a touch on the item itself is allowed.
     const auto isOnItem = [&](const HighlightedObject& item) {
-        rt::DisplayObject* const object = item.active ? item.findObject() : nullptr;
+        rt::DisplayObject* const object = item.isTouchable ? item.findObject() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
 

@@ -92,10 +92,10 @@ private:
     struct HighlightedObject {
         // Called in every game step, because the game replaces buttons and icons when the screen is rotated.
         std::function<rt::DisplayObject*()> findObject;
-        bool active = false;      // true if the player can touch the object
+        bool isTouchable = false; // true if the player can touch the object
         bool hasBigArrow = false; // true if the big arrow points at the object
     };
-    enum class Overlay { None, Squares, Circles }; // the shape of the holes; None: the screen is not darkened
+    enum class Overlay { None, SquareHoles, RoundHoles }; // the shape of the holes; None: the screen is not darkened
     enum class CookPosition { Hidden, InLevel, AtHarvest, OnMap, AtQuest };
     // Shown: the current step is visible. Hiding: the step is fading out. BetweenSteps: no step is visible, and the next step
     // waits until the turn is over and all dialogs have closed.
@@ -153,7 +153,7 @@ private:
     rt::Point averagePlaceToTouch() const;
     int chooseCookCorner() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
-    std::optional<rt::Point> swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const;
+    std::optional<rt::Point> directionOfSwap(const LessonStep::Cell& first, const LessonStep::Cell& second) const;
     void showSwipe();
 
     // HelperHF_boosters.cpp

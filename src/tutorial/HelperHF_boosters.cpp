@@ -98,7 +98,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
 // Highlights the button that uses the booster, and the cells on which the player can use the booster.
 void HelperHF::explainAcceptButton() {
     step_->cells = cellsAllowedForBooster(*field_.get());
-    hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .active = true, .hasBigArrow = true}};
+    hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .isTouchable = true, .hasBigArrow = true}};
     cookPosition_ = CookPosition::Hidden;
     letPlayerTouchHighlights();
     redrawInNextFrame();

@@ -36,11 +36,11 @@ constexpr double swipeStartOffset = 5;
 
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepWithCookBesideField = 3;
-constexpr int levelOfFirstHarvest = 2;
+constexpr int levelOfFirstBonusRound = 2;
 constexpr int levelWithRepeatedLesson = 5;     // its lesson is shown again until the player has played the level
 constexpr int levelWithoutLesson = 10;         // the first boss level
 constexpr int levelWithCookAtBottomRight = 35; // the cook stands in the lower right part of the screen
-constexpr int levelWithImmediateTap = 46;      // a tap closes its lesson at once, without the usual short delay
+constexpr int levelWithoutTapDelay = 46;       // a tap closes its lesson at once, without the usual short delay
 constexpr int levelWithHorizontalSwap = 50;    // the two pieces of its lesson are always swapped to the right, never down
 
 constexpr int noCorner = 0;
@@ -119,7 +119,7 @@ bool HelperHF::willShowLesson(const Game& level) {
     // The lesson must begin with something that the player can do. Usually, they touch a highlighted piece. In some levels, they
     // tap the button of a booster instead.
     const LessonStep firstStep(*field, 1);
-    const bool asksForPiece = firstStep.hasActiveCell(), asksForBooster = startsWithBoosterInsteadOfCell(level.level);
+    const bool asksForPiece = firstStep.hasTouchableCell(), asksForBooster = startsWithBoosterInsteadOfCell(level.level);
 
     // If the first step is about a booster, the player must own this booster.
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
@@ -235,7 +235,7 @@ bool HelperHF::prepareNextStep() {
         // - a text that the cook says
         // - a booster whose button the player must tap; this is only possible in the first step, and only in some levels
         const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
-        const bool hasContent = step_->hasActiveCell() || asksForBooster || step_->hasText();
+        const bool hasContent = step_->hasTouchableCell() || asksForBooster || step_->hasText();
 
         // The first case: end the lesson.
         if (!hasContent || step_->lacksBooster()) return false;
@@ -255,15 +255,15 @@ void HelperHF::showStep() {
     stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
 
     // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
-    // the boosters (`active` is true). The big arrow points at them (`hasBigArrow` is true).
-    for (const std::string& element : step_->elements) {
+    // the boosters (`isTouchable` is true). The big arrow points at them (`hasBigArrow` is true).
+    for (const std::string& element : step_->panelElements) {
         const bool isBooster = LessonStep::isBooster(element);
         const auto findObject = [element] { return LessonStep::findElement(element); };
-        hotItems_.push_back({.findObject = findObject, .active = isBooster, .hasBigArrow = isBooster});
+        hotItems_.push_back({.findObject = findObject, .isTouchable = isBooster, .hasBigArrow = isBooster});
     }
 
     // Darken the rest of the screen. The highlighted objects are visible through square holes.
-    overlay_ = Overlay::Squares;
+    overlay_ = Overlay::SquareHoles;
     mayShowBigArrow_ = true; // the previous step may have hidden the arrow
 
     // Show the cook if she has something to say.
@@ -290,7 +290,7 @@ void HelperHF::letPlayerEndStep() {
     field_->dispatcher.on(BubbleEvent::DO_MOVE, stepCallbackOwner_.get(), [this] { moveBallHandler(); });
     const bool canTapEndStep = end != LessonStep::PlayerTask::Action;
     needListenerClick_ = canTapEndStep; // show() then listens for taps, after a short delay
-    if (field_->gameData.level == levelWithImmediateTap) addListenerAfterTimeout(); // without this delay
+    if (field_->gameData.level == levelWithoutTapDelay) addListenerAfterTimeout(); // without this delay
 }
 
 // For a moment, neither the field nor the overlay reacts to touches. So a tap that was meant for the previous step has no effect.
@@ -351,7 +351,7 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
 bool HelperHF::onHarvestMode() {
     // The first bonus round is in level 2. Do not explain it again if the player repeats this level later.
     const int level = BubbleMain::getInstance()->gameState->level;
-    if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
+    if (level != levelOfFirstBonusRound || level != Main::player.level() || !GamePanel::instance) return false;
 
     // Create the overlay that shows the explanation. If the level ends, remove the overlay immediately.
     HelperHF& self = createNew();
@@ -365,7 +365,7 @@ bool HelperHF::onHarvestMode() {
     // Show the cook with her text in front of a dark screen.
     self.currentHint_ = "helper_harvester"_text;
     self.cookPosition_ = CookPosition::AtHarvest;
-    self.overlay_ = Overlay::Squares; // darkens the whole screen, because there is nothing to highlight
+    self.overlay_ = Overlay::SquareHoles; // darkens the whole screen, because there is nothing to highlight
     self.show();
     return true;
 }
@@ -377,14 +377,14 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     std::vector<LessonStep::Cell> pieces;
     for (const LessonStep::Cell& cell : step_->cells)
-        if (cell.active && field_->getBallByPosition(cell.column, cell.row)) pieces.push_back(cell);
+        if (cell.isTouchable && field_->getBallByPosition(cell.column, cell.row)) pieces.push_back(cell);
     return pieces;
 }
 
 // Returns how many cells and buttons the player must touch in this step.
 int HelperHF::countThingsToTouch() const {
-    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
-    const auto buttonCount = std::ranges::count_if(hotItems_, &HighlightedObject::active);
+    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::isTouchable);
+    const auto buttonCount = std::ranges::count_if(hotItems_, &HighlightedObject::isTouchable);
     return int(cellCount + buttonCount);
 }
 
@@ -422,7 +422,7 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
 
 // Returns the direction in which the player must swap the two pieces: to the right or down. Returns an empty value if the pieces
 // lie diagonally.
-std::optional<rt::Point> HelperHF::swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const {
+std::optional<rt::Point> HelperHF::directionOfSwap(const LessonStep::Cell& first, const LessonStep::Cell& second) const {
     constexpr rt::Point right{1, 0}, down{0, 1};
     const bool isAlwaysToRight = field_->gameData.level == levelWithHorizontalSwap;
     if (isAlwaysToRight || first.row == second.row) return right;
@@ -438,8 +438,8 @@ void HelperHF::showSwipe() {
     // Find the two pieces, and the direction from the first to the second piece.
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     if (pieces.size() != 2) return;
-    const std::optional<rt::Point> swap = swapDirection(pieces[0], pieces[1]); // (1, 0) is right, (0, 1) is down
-    if (!swap) return;                                                         // the hand cannot show a diagonal move
+    const std::optional<rt::Point> swap = directionOfSwap(pieces[0], pieces[1]); // (1, 0) is right, (0, 1) is down
+    if (!swap) return;                                                           // the hand cannot show a diagonal move
 
     // The field may be drawn larger or smaller than its normal size. Convert the direction to the size on the screen.
     const rt::Rect firstPiece = areaOf(pieces[0]);

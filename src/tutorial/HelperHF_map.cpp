@@ -51,7 +51,7 @@ void HelperHF::startLessonOnMap(const char* hint, HighlightedObject item, Overla
     stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
 
     // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
-    const bool mustPressObject = item.active;
+    const bool mustPressObject = item.isTouchable;
     if (mustPressObject && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
 
     // Show the step.
@@ -91,7 +91,7 @@ void HelperHF::onMapShowHelper() {
 
     // Let the big arrow point at the button of the second level.
     HelperHF& self = createNew();
-    self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::Circles,
+    self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::RoundHoles,
                           CookPosition::OnMap);
     self.addListenerAfterTimeout(); // a tap anywhere on the screen ends the lesson...
     self.needStart2Level_ = true;   // ...and then opens the dialog of the second level
@@ -128,9 +128,10 @@ void HelperHF::onQuestAppearHelper() {
         return;
     }
 
-    // Highlight the first quest icon. `active` means that the player must press it.
-    const HighlightedObject questIcon{.findObject = firstQuestIcon, .active = true};
-    if (firstQuestIcon()) createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::Circles, CookPosition::AtQuest);
+    // Highlight the first quest icon. `isTouchable` means that the player must press it.
+    const HighlightedObject questIcon{.findObject = firstQuestIcon, .isTouchable = true};
+    if (firstQuestIcon())
+        createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::RoundHoles, CookPosition::AtQuest);
 }
 
 // Ends the lesson about quests, so that a window can appear. When the window has closed, the lesson starts again.
@@ -150,8 +151,8 @@ void HelperHF::onStepEndedOnMap() {
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = createNew();
     const auto findButton = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
-    self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .active = true, .hasBigArrow = true}, Overlay::None,
-                          CookPosition::Hidden);
+    self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .isTouchable = true, .hasBigArrow = true},
+                          Overlay::None, CookPosition::Hidden);
     letOtherWindowsAppear(); // this lesson only shows an arrow, so other windows do not have to wait for its end
     beginButton.on(Button::TRIGGERED, self.stepCallbackOwner_.get(), [] { animateHide(); });
 }

@@ -92,7 +92,7 @@ LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto index = std::size_t(number - 1);
     textKey = level.lessonTexts[index].value_or(""); // the text that the cook says
-    elements = level.helper_elementsGUI[index];      // the highlighted parts of the panel beside the field
+    panelElements = level.helper_elementsGUI[index]; // the highlighted parts of the panel beside the field
     cookCorner = level.helper_cat[index];            // the corner in which the cook stands
 
     // The cell map tells which cells the step highlights, and which pieces the player can move.
@@ -125,10 +125,11 @@ void LessonStep::highlightMarkedCells() {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];
 
-            // Highlight the cell, unless there is nothing in it. `active` means that the player can touch its piece.
+            // Highlight the cell, unless there is nothing in it. `isTouchable` means that the player can touch its piece.
             const BubbleCell& cell = field_->cellAt(column, row);
             const bool isEmpty = !cell.ball() && !cell.cellView();
-            if (code != HINT_CELL_NONE && !isEmpty) cells.push_back({.column = column, .row = row, .active = isMovable(code)});
+            if (code != HINT_CELL_NONE && !isEmpty)
+                cells.push_back({.column = column, .row = row, .isTouchable = isMovable(code)});
 
             if (isShaking(code)) shakingPieces.emplace_back(row, column); // BubbleField::forceSuggest() expects the row first
         }
@@ -157,7 +158,7 @@ int LessonStep::countSteps(const BubbleField& field) {
 std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, int row) {
     std::vector<Cell> pieces;
     for (int column = 0; column < fieldSize; ++column)
-        if (field.getBallByPosition(column, row)) pieces.push_back({.column = column, .row = row, .active = false});
+        if (field.getBallByPosition(column, row)) pieces.push_back({.column = column, .row = row, .isTouchable = false});
     return pieces;
 }
 
@@ -174,10 +175,10 @@ bool LessonStep::allowsMove(int column, int row) const {
            isMovable((*cellMap_)[std::size_t(row)][std::size_t(column)]);
 }
 
-bool LessonStep::hasActiveCell() const { return std::ranges::any_of(cells, &Cell::active); }
+bool LessonStep::hasTouchableCell() const { return std::ranges::any_of(cells, &Cell::isTouchable); }
 
 bool LessonStep::lacksBooster() const {
-    return std::ranges::any_of(elements, [](const std::string& element) {
+    return std::ranges::any_of(panelElements, [](const std::string& element) {
         const auto booster = ShopListItems::getInstance().getBoosterByName(boosterNameOf(element));
         return isBooster(element) && (!booster || UserBoosters::getCountById(booster->numericId()) < 1);
     });
@@ -187,14 +188,14 @@ bool LessonStep::lacksBooster() const {
 // means that they can tap anywhere on the screen.
 LessonStep::PlayerTask LessonStep::playerTask() const {
     // If the step highlights a booster, the player must use the booster.
-    if (std::ranges::any_of(elements, isBooster)) return PlayerTask::Action;
+    if (std::ranges::any_of(panelElements, isBooster)) return PlayerTask::Action;
 
     // If the player can move all pieces, any move or a tap ends the step.
     if (acceptsAnyMove()) return PlayerTask::MoveOrTap;
 
     // If the step highlights a full cauldron, the player must pour its potion on a cell.
     const auto isActiveCauldron = [this](const Cell& cell) {
-        return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
+        return cell.isTouchable && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };
     if (std::ranges::any_of(cells, isActiveCauldron)) return PlayerTask::Action;
 

@@ -23,7 +23,7 @@ struct LessonStep {
 
     struct Cell {
         int column, row;
-        bool active;                  // true if the player can touch the piece in this cell
+        bool isTouchable;             // true if the player can touch the piece in this cell
         rt::Rect areaInField() const; // returns the cell's area in the coordinates of the field
     };
     // What the player must do to end the step.
@@ -42,14 +42,14 @@ struct LessonStep {
     static bool isBooster(const std::string& element);
 
     bool allowsMove(int column, int row) const; // returns true if the player may move the piece in this cell
-    bool hasActiveCell() const;
+    bool hasTouchableCell() const;
     bool hasText() const { return textKey.size() > 1; }
     bool lacksBooster() const; // returns true if the step needs a booster that the player does not have
     PlayerTask playerTask() const;
 
     std::vector<Cell> cells;                        // the highlighted cells
     std::vector<std::pair<int, int>> shakingPieces; // row and column of each piece that shakes to show the player the right move
-    std::vector<std::string> elements;              // names of the highlighted objects on the level's panel
+    std::vector<std::string> panelElements;         // names of the highlighted objects on the level's panel
     std::string textKey;                            // key of the text that the cook says
     // The corner of the screen in which the cook stands, as a CAT_POSITION constant. 0: she stands opposite the pieces that the
     // player must move.

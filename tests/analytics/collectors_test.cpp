@@ -132,7 +132,7 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
 }
 
 TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
-    driver.fakeDevice.info->networkLinks =
+    driver.fakeDevice.info->networkInterfaceList =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
     // At the end, this test checks that the secret `apiKey` does not appear in the log. The device's default id contains the same
     // characters, so use another id.
@@ -342,8 +342,9 @@ TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     EXPECT_FALSE(APN::isInited);
     world.setServerCondition({}, "push");
     const world::Fields told =
-        requestsDuring("push",
-                       [this] { driver.fakeDevice.pushNotifications->dispatch(rt::devices::PushNotifications::TOKEN, "t0ken"); })
+        requestsDuring(
+            "push",
+            [this] { driver.fakeDevice.pushNotifications->dispatch(rt::devices::PushNotifications::TOKEN_RECEIVED, "t0ken"); })
             .at(0)
             .query;
     EXPECT_EQ(told["token"] + " " + told["snname"] + " " + told["uid"] + " " + told["l"] + " " + told["device"],

@@ -24,7 +24,7 @@ std::string possessionsText() {
     std::string text =
         fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.gold());
     for (int booster = 2; booster <= 5; ++booster) text += fmt::format(" {}", std::max(0, UserBoosters::getCountById(booster)));
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::loadSave();
     return text + " levels " + rt::json::write(save["levels"]) + " quests " + rt::json::write(save["questsData"]["passedQuests"]);
 }
 
@@ -131,9 +131,9 @@ struct Journey : SimulatedPlayer {
         const auto isDone = [this] { return gameRun.textOf("quests/1/status/text") == "Done"; };
         // The quest asks for 30 butterflies. Each win collects 5.
         for (int game = 0; game < 6 && !isDone(); ++game) winLevel(questLevel);
-        ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
+        ASSERT_TRUE(isDone()) << rt::json::write(Connection::loadSave()["questsData"]);
         expectGoldChange(5, [this] { gameRun.press("quests/1"); });
-        EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
+        EXPECT_EQ(Connection::loadSave()["questsData"]["passedQuests"].size(), 1u);
     }
 
     // Opens the cells of the mini-game one after the other until a mine explodes.

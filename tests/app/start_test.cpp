@@ -42,7 +42,7 @@ namespace {
 
 // Reads the flag "activated" from the disk. If the game ends while this flag is "1", the next run of the game reports a crash.
 std::string savedActivatedFlag() {
-    rt::closeStores();
+    rt::closeDataStores();
     return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
 }
 
@@ -230,7 +230,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
                            {1, 1500, 60, 1, 1440, true},
                            {0, 1500, 28'800, 5, 1200, true}};
     for (const auto& given : cases) {
-        rt::Value user = Connection::load()["user"];
+        rt::Value user = Connection::loadSave()["user"];
         user.set("life", given.lives);
         user.set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNextLife);
         Map::updateLivesFromSave();
@@ -249,7 +249,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
 
 TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     start();
-    rt::Value save = Connection::load(), user = save["user"];
+    rt::Value save = Connection::loadSave(), user = save["user"];
     user.set("life", 1);
     user.set("life_time", Timestamp::serverTime());
     Connection::save(save);
@@ -260,7 +260,7 @@ TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     driver.run(2400);
     driver.bringToForeground();
     EXPECT_EQ(Main::player.lives, 3);
-    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
+    EXPECT_EQ(Connection::loadSave()["user"]["life"].integer(), 3);
 }
 
 TEST_F(GameTest, MapCanBeLeftDuringScreenRotation) {

@@ -62,7 +62,7 @@ extern "C" int fdatasync(int file) {
     return int(syscall(SYS_fdatasync, file));
 }
 extern "C" int syncfs(int file) noexcept {
-    for (const std::string& each : filesBelow(rt::storage().root())) disk.markAsSynced(each);
+    for (const std::string& each : filesBelow(rt::storage().rootFolder())) disk.markAsSynced(each);
     return int(syscall(SYS_syncfs, file));
 }
 

@@ -17,7 +17,7 @@ protected:
     }
     void start(int width, int height, double dpi = 160, const char* system = "Linux") {
         fakeDevice.info->screenSize = {width, height, dpi};
-        fakeDevice.info->systemName = system;
+        fakeDevice.info->operatingSystemName = system;
         rt::app().resize(width, height);
         DimensionManager::init();
     }

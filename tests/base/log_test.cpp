@@ -77,9 +77,9 @@ TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
     Logger logger;
     rt::storage().remove(Logger::FILE_NAME);
     // A folder with the name of the log file prevents the logger from writing this file.
-    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME);
+    std::filesystem::create_directories(rt::storage().rootFolder() + "/" + Logger::FILE_NAME);
     for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
-    std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);
+    std::filesystem::remove_all(rt::storage().rootFolder() + "/" + Logger::FILE_NAME);
     logger.writeBufferToFile();
     const std::string text = logText();
     EXPECT_LE(text.size(), Logger::MAX_CHARACTERS + 100);

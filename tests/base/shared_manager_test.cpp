@@ -18,8 +18,8 @@ protected:
     Settings() { SharedManager::init(); }
     static void storeProgress() { Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS)); }
     static rt::Value reloadStore(const std::string& store) {
-        rt::closeStores();
-        return rt::stores().open(store);
+        rt::closeDataStores();
+        return rt::dataStores().open(store);
     }
 };
 
@@ -74,9 +74,9 @@ TEST_F(Settings, OnlyOneFullDiskAlertIsOpenAtATime) {
 }
 
 TEST_F(Settings, ClearAllDeletesOnlySettingsLoadedInThisRun) {
-    rt::stores().open("other").set("kept", 1);
-    rt::stores().flush();
-    rt::closeStores();
+    rt::dataStores().open("other").set("kept", 1);
+    rt::dataStores().flush();
+    rt::closeDataStores();
     SharedManager::setSetting("s", "a", 1);
     SharedManager::clear("ALL");
     storeProgress();
@@ -90,7 +90,7 @@ TEST_F(Settings, LoginTokensAreStoredOnlyInProtectedFiles) {
     SharedManager::setSetting("s", "a", 1);
     storeProgress();
     EXPECT_EQ(rt::json::parse(rt::secrets().get("_vkmconnect")).value()["access_token"].text(), "very-secret");
-    for (const auto& file : std::filesystem::recursive_directory_iterator(rt::storage().root())) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(rt::storage().rootFolder())) {
         const std::string name = file.path().filename();
         if (!file.is_regular_file() || rt::storage().read(name)->find("very-secret") == std::string::npos) continue;
         EXPECT_EQ(file.status().permissions() & std::filesystem::perms(077), std::filesystem::perms::none)

@@ -47,7 +47,7 @@ TEST_F(Sounds, SwitchedOffSoundsStayOffAfterRestart) {
     SoundManager::playPostSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     EXPECT_EQ(takePlayedSounds(), SoundNames{});
-    rt::closeStores(); // drops all settings that are not saved yet, as if the game was killed
+    rt::closeDataStores(); // drops all settings that are not saved yet, as if the game was killed
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
     EXPECT_TRUE(!SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled());

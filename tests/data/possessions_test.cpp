@@ -17,16 +17,16 @@ Value ownedItem(int id, int count, int days) { return Value::record({{"booster_i
 } // namespace
 
 TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
-    Value save = rt::stores().open("a save");
+    Value save = rt::dataStores().open("a save");
     save.set("user_boosters", Value::list({ownedItem(2, 1, 0)}));
     UserBoosters::setList(save["user_boosters"]);
     UserBoosters::addBooster(2, 3);
     UserBoosters::addBooster(4, 1);
     UserBoosters::useBooster("2");
-    ASSERT_TRUE(rt::stores().flush());
-    rt::closeStores();
+    ASSERT_TRUE(rt::dataStores().flush());
+    rt::closeDataStores();
 
-    UserBoosters::setList(rt::stores().open("a save")["user_boosters"]);
+    UserBoosters::setList(rt::dataStores().open("a save")["user_boosters"]);
     EXPECT_EQ(UserBoosters::getCountById(2), 3);
     EXPECT_EQ(UserBoosters::getCountById(4), 1);
     EXPECT_EQ(UserBoosters::getCountById(5), -1);

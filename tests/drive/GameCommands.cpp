@@ -32,11 +32,11 @@ std::string lastLogLines(std::string_view text, std::size_t most) {
 constexpr Command commands[] = {
     {"store", "[NAME]", Availability::WhileRunning, "prints the stored record NAME; without NAME, lists all stored records",
      [](Driver&, Arguments& arguments) {
-         const std::vector<std::string> names = rt::stores().names();
+         const std::vector<std::string> names = rt::dataStores().names();
          if (!arguments.hasMore()) return fmt::format("{}\n", fmt::join(names, "\n"));
          const std::string name = arguments.expectLast(arguments.readText());
          if (std::ranges::find(names, name) == names.end()) throw ActionError("there is no stored record " + name);
-         return rt::json::write(rt::stores().open(name), {.indent = 2});
+         return rt::json::write(rt::dataStores().open(name), {.indent = 2});
      }},
     {"gallery", "[PAGE]", Availability::Always,
      "shows a page with widgets or effects in front of the game; without PAGE, lists all pages",

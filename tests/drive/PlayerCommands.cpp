@@ -36,10 +36,10 @@ std::string replaceStoredRecord(Driver& driver, Arguments& arguments) {
     const rt::Value record = rt::json::parse(readFile(file)).value_or(rt::Value());
     if (!record.isRecord()) throw ActionError(file + " is not a JSON record");
     driver.preparations.push_back([=] {
-        rt::Value store = rt::stores().open(name);
+        rt::Value store = rt::dataStores().open(name);
         store.clear();
         for (const auto& [member, value] : record.members()) store.set(member, value);
-        rt::stores().flush();
+        rt::dataStores().flush();
     });
     return {};
 }

@@ -43,7 +43,7 @@ std::string readNetwork(Arguments& arguments) {
 }
 
 std::string useServerSettings(Driver&, Arguments& arguments) {
-    ServerConfig::useFile(arguments.readRest());
+    ServerConfig::useSettingsFile(arguments.readRest());
     usesSimulatedWorld = false;
     return {};
 }

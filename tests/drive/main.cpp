@@ -77,7 +77,7 @@ int main(int count, char** arguments) {
                       << console.runCommand("help");
             return 0;
         }
-        hollyfen::ServerConfig::useFileFromOptions(given);
+        hollyfen::ServerConfig::useSettingsFileFromOptions(given);
         for (const std::string& command : given) console.runCommand(command);
     } catch (const std::runtime_error& refusal) {
         std::cerr << refusal.what() << '\n';

@@ -30,7 +30,7 @@ struct BoosterBar : WorldTest {
     void setBoosters(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
-        rt::Value save = Connection::load();
+        rt::Value save = Connection::loadSave();
         save.set("user_boosters", list.copy());
         Connection::save(save);
         UserBoosters::setList(list.copy());

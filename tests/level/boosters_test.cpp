@@ -44,7 +44,7 @@ TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
 
 TEST_F(Boosters, LocustBoosterRemovesARowExceptPiecesUnderSnow) {
     TestLevel testLevel(fieldWithoutMatches, obstacleSettings(5, 4, "81 51"));
-    testLevel.cell(2, 4).setSnowLevel(3);
+    testLevel.cell(2, 4).setSnowDepth(3);
     const BallPtr buried = testLevel.cell(2, 4).ball(), held = testLevel.cell(6, 4).ball();
     ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_LOCUST, 0, 4));
     EXPECT_EQ(testLevel.cell(2, 4).ball(), buried);
@@ -116,7 +116,7 @@ TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
         SCOPED_TRACE(fmt::format("piece {} under overlay {}", code, overlay));
         TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 0, code), obstacleSettings(3, 0, overlay));
         BubbleCell& cell = testLevel.cell(3, 0);
-        if (snow > 0) cell.setSnowLevel(snow);
+        if (snow > 0) cell.setSnowDepth(snow);
         const BallPtr piece = cell.ball();
         ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 3, 0));
         EXPECT_TRUE(cell.isBlank() && !cell.isSnowCovered());

@@ -53,7 +53,7 @@ TEST_P(Swamp, GrowsAfterAMove) {
         replaceInRow(fieldBeforeTomatoMatch, 1, 6, "24"), // an L bomb
         rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
                            {"cellMap", createGrid(replaceInRow(emptyMap, growth.column, growth.row, growth.overlays))}}));
-    if (growth.snow) testLevel.cell(growth.column, growth.row).setSnowLevel(growth.snow);
+    if (growth.snow) testLevel.cell(growth.column, growth.row).setSnowDepth(growth.snow);
     matchTomatoes(testLevel);
     EXPECT_EQ(testLevel.field().getCountByType(CellType::SWAMP), growth.swamps) << testLevel.obstacleCodes();
     EXPECT_TRUE(testLevel.isOpen());
@@ -73,7 +73,7 @@ TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     const auto timeOf = [&](int column) {
         return dynamic_cast<CherryBombBall&>(*testLevel.cell(column, 2).ball()).countdownTime();
     };
-    testLevel.cell(3, 2).setSnowLevel(3); // snow stops the countdown of the cherry bomb in this cell
+    testLevel.cell(3, 2).setSnowDepth(3); // snow stops the countdown of the cherry bomb in this cell
     matchTomatoes(testLevel);
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);

@@ -371,7 +371,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
         std::string levels;
         for (const BubbleCell* cell :
              testLevel.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
-            levels += std::to_string(cell->snowLevel());
+            levels += std::to_string(cell->snowDepth());
         return levels;
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
@@ -388,7 +388,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
 TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
     Garden testLevel(replaceInColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = testLevel.cell(2, 0).ball();
-    testLevel.cell(2, 0).setSnowLevel(1);
+    testLevel.cell(2, 0).setSnowDepth(1);
     testLevel.cell(2, 1).clearFromBall();
     // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
     for (const int column : {1, 3}) testLevel.field().addBall(column, 0, BallType::GOO);
@@ -445,7 +445,7 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         {"other food is three cells away", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
         {"other food is five cells away", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
         {"other food is in the bottom row", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
-        {"the victim is under snow", [](Garden& testLevel) { testLevel.cell(0, 0).setSnowLevel(3); }, {"", "", "", ""}},
+        {"the victim is under snow", [](Garden& testLevel) { testLevel.cell(0, 0).setSnowDepth(3); }, {"", "", "", ""}},
         {"the victim is under leaves",
          [](Garden& testLevel) { testLevel.cell(0, 0).changeCellType(CellType::LEAVES_1); },
          {"{x:0,y:0}", "", "", ""}},

@@ -72,7 +72,7 @@ TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTenOn) {
 }
 
 TEST_F(LevelResultsTest, PlayerGetsOneLifeBackAfterAWin) {
-    Connection::load()["user"].set("life", 3);
+    Connection::loadSave()["user"].set("life", 3);
     Connection::saveWin(5, 110);
     bool left = false;
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();

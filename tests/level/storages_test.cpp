@@ -100,7 +100,7 @@ TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
 
 TEST_F(BasketsCauldronsAndPizzas, SnowOnOneCellBlocksTheWholeBasket) {
     const StorageBall& basket = openLevelWithStorage(BallType::BASKET, R"({"2": 3})");
-    testLevel->cell(2, 4).setSnowLevel(1);
+    testLevel->cell(2, 4).setSnowDepth(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
@@ -126,7 +126,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
         // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
         testLevel->field().addBall(1, 2, BallType::TOMATO);
-        testLevel->cell(1, 3).setSnowLevel(c.hasSnow);
+        testLevel->cell(1, 3).setSnowDepth(c.hasSnow);
         testLevel->field().lockField();
         testLevel->field().useBoosterOnBalls({testLevel->field().addBall(2, 3, c.bomb)});
         testLevel->run(0.9); // short enough that new pieces cannot form another bomb yet
@@ -189,9 +189,9 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     };
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x......x");
-    testLevel->cell(2, 4).setSnowLevel(1);
+    testLevel->cell(2, 4).setSnowDepth(1);
     matchAbove(BallType::TOMATO);
-    testLevel->cell(2, 4).setSnowLevel(0);
+    testLevel->cell(2, 4).setSnowDepth(0);
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x.....xx");
     for (int move = 0; move < 5; ++move) matchAbove(BallType::TOMATO);

@@ -84,7 +84,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     TestLevel testLevel(corner,
                         rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
                                            {"cellMap", createGrid(replaceInRow(emptyMap, 2, 3, "51"))}}));
-    testLevel.cell(1, 3).setSnowLevel(1);
+    testLevel.cell(1, 3).setSnowDepth(1);
     testLevel.swipe(0, 3, 0, 1);
     testLevel.run(0.2);
     const auto value = [&](int column, int row) { return testLevel.cell(column, row).ball()->extraValue(); };
@@ -184,13 +184,13 @@ TEST_F(Turn, FieldWithoutPossibleMatchIsShuffledAfterBuyingMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(fieldWithoutMatches);
         rt::gameplayRandom().reseed(7);
-        testLevel.cell(6, 6).setSnowLevel(3); // blocks the only move
+        testLevel.cell(6, 6).setSnowDepth(3); // blocks the only move
         const std::string before = testLevel.pieceCodes();
         EXPECT_TRUE(testLevel.field().checkForPossibleMoves());
         EXPECT_EQ(testLevel.pieceCodes(), before);
         if (drawMeanwhile) rt::gameplayRandom().fraction();
         const BallPtr buried = testLevel.cell(1, 1).ball();
-        if (snowMeanwhile) testLevel.cell(1, 1).setSnowLevel(3);
+        if (snowMeanwhile) testLevel.cell(1, 1).setSnowDepth(3);
         testLevel.field().lockField();
         testLevel.field().assurePossibleMoves();
         testLevel.runUntilReady();
@@ -292,6 +292,6 @@ TEST_F(Turn, HintNeverShowsAPieceUnderSnow) {
     BubbleSuggest suggest(testLevel.field());
     const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
     ASSERT_EQ(line.size(), 3u);
-    line[0]->setSnowLevel(3);
+    line[0]->setSnowDepth(3);
     EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint must never point at a piece under snow";
 }

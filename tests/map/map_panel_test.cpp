@@ -87,7 +87,7 @@ TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
 
 TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     startAsGuest(5);
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::loadSave();
     save["user"].set("life", 1);
     save["user"].set("life_time", Timestamp::serverTime() - 1490);
     Connection::save(save);
@@ -99,7 +99,7 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     EXPECT_EQ(livesText(), "1 00:29");
     driver.run(30);
     EXPECT_EQ(livesText(), "2 25:00");
-    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
+    EXPECT_EQ(Connection::loadSave()["user"]["life"].integer(), 2);
 
     visitLevel(100);
     EXPECT_EQ(livesText().substr(0, 6), "2 23:1");

@@ -143,7 +143,7 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
 
 TEST_F(MenuTest, BuyingLivesStartsThePreviouslyTappedLevel) {
     start();
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::loadSave();
     save["user"].set("level", 2);
     save["user"].set("life", 0);
     save["user"].set("my_time", 1500);

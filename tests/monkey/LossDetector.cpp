@@ -134,7 +134,7 @@ void LossDetector::checkOrders() {
 
 void LossDetector::checkPossessions() {
     const std::string who = PellSocApi::network();
-    const Value before = memory_["owned"][who], save = rt::stores().open("as/" + who), owned = possessions(save);
+    const Value before = memory_["owned"][who], save = rt::dataStores().open("as/" + who), owned = possessions(save);
     for (const auto& [what, had] : before.members())
         if (const int has = owned[what].integer(); has < had.integer() && !mayDecrease(what, had.integer(), has))
             throw FoundBug(

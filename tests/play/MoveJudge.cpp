@@ -60,10 +60,10 @@ std::vector<BubblePosition> neighboursOf(BubblePosition at) {
 }
 
 double newPieceRating(const BubbleCombination& combination) {
-    if (combination.generatedSubtype == -1) return 0;
-    if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_2) return chrysalisRating * needForPiece(BallType::WORM);
-    if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_3) return butterflyRating * needForPiece(BallType::WORM);
-    return newSpecialPieceRating + rarePieceRating * needForSpecialPiece(combination.ballType, combination.generatedSubtype);
+    if (combination.specialPieceSubtype == -1) return 0;
+    if (combination.specialPieceSubtype == BallSubtype::WORM_TRANFORM_2) return chrysalisRating * needForPiece(BallType::WORM);
+    if (combination.specialPieceSubtype == BallSubtype::WORM_TRANFORM_3) return butterflyRating * needForPiece(BallType::WORM);
+    return newSpecialPieceRating + rarePieceRating * needForSpecialPiece(combination.ballType, combination.specialPieceSubtype);
 }
 
 } // namespace

@@ -28,21 +28,21 @@ Value embeddedJson(const std::string& file) {
 // Marks the lessons of all levels below `level` as seen. The class HelperHF reads these marks, so their names must be the same
 // there.
 void markLessonsSeenBelow(const std::string& playerId, int level) {
-    Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
+    Value seen = rt::dataStores().open("Helper" + playerId), cookies = rt::dataStores().open(SharedManager::KEY_COOKIES);
     for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
     const Value boosters = embeddedJson("boosters.json");
     for (const auto& [id, lesson] : boosterLessons)
         if (boosters[std::string_view(id)]["need"].integer() < level) seen.set(lesson, true);
     if (level > levelOfMapLesson) cookies.set("tutorMap", true);
     if (level > levelOfQuestLesson) cookies.set("qst_", true);
-    rt::stores().flush();
+    rt::dataStores().flush();
 }
 
 } // namespace
 
 void storeGuestProgress(int level, int gold) {
     const Value fresh = Connection::createNewSave(), levels = embeddedJson("levels.json");
-    Value save = rt::stores().open(guestSaveStore);
+    Value save = rt::dataStores().open(guestSaveStore);
     save.clear();
     for (const auto& [name, value] : fresh.members()) save.set(name, value);
     save.set("timestamp", std::ceil(rt::wallClock()));
@@ -59,7 +59,7 @@ void storeGuestProgress(int level, int gold) {
 void storeLessonsSeen(const std::string& playerId, int level) {
     if (level > 1) {
         const std::string prefix = playerId == guestPlayerId ? "no" : playerId;
-        rt::stores().open(SharedManager::KEY_COOKIES).set(prefix + "_firstRunComplete", true);
+        rt::dataStores().open(SharedManager::KEY_COOKIES).set(prefix + "_firstRunComplete", true);
     }
     markLessonsSeenBelow(playerId, level);
 }
@@ -67,8 +67,8 @@ void storeLessonsSeen(const std::string& playerId, int level) {
 void storeAllLessonsSeen(const std::string& playerId) { markLessonsSeenBelow(playerId, beyondAllLevels); }
 
 void storeLastNetwork(const std::string& network) {
-    rt::stores().open(SharedManager::KEY_LAST_SN_CONNECT).set("sn", network);
-    rt::stores().flush();
+    rt::dataStores().open(SharedManager::KEY_LAST_SN_CONNECT).set("sn", network);
+    rt::dataStores().flush();
 }
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ protected:
     TemporaryStorage() : folder(scratchPath("storage")) { rt::setStorageFolder(folder); }
     ~TemporaryStorage() override {
         rt::finishFileWrites();
-        rt::closeStores();
+        rt::closeDataStores();
         std::filesystem::remove_all(folder);
     }
 

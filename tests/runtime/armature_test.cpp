@@ -96,7 +96,7 @@ TEST_F(ArmatureTest, AnyObjectCanReplaceThePictureAttachedToABone) {
 
 TEST_F(ArmatureTest, ReplacingASkeletonDoesNotChangeExistingArmatures) {
     factory_.addSkeleton("snail", R"({"name": "other", "armatures": {"SLUG": {"bones": []}}})");
-    EXPECT_EQ(snail_->states(), (std::vector<std::string>{"CRAWL", "IDLE"}));
+    EXPECT_EQ(snail_->stateNames(), (std::vector<std::string>{"CRAWL", "IDLE"}));
     EXPECT_EQ(factory_.build("SNAIL", "snail"), nullptr);
     EXPECT_NE(factory_.build("SLUG", "snail"), nullptr);
     EXPECT_FALSE(factory_.addSkeleton("bad", "{"));

@@ -25,7 +25,7 @@ struct SoundTest : SteppedApp {
         storage().write("sound/tone.wav", "RIFF" + number(36 + rate, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) +
                                               number(1, 2) + number(rate, 4) + number(rate, 4) + number(1, 2) + number(8, 2) +
                                               "data" + number(rate, 4) + std::string(rate, '\xf0'));
-        sound().setFolder(storage().root() + "/sound");
+        sound().setFolder(storage().rootFolder() + "/sound");
     }
 
     // Makes SDL write all sound into a pipe. The test then takes the role of a sound server by opening, reading and closing the
@@ -52,7 +52,7 @@ struct SoundTest : SteppedApp {
         return heard.get();
     }
 
-    const std::string pipePath = storage().root() + "/pipe";
+    const std::string pipePath = storage().rootFolder() + "/pipe";
 };
 
 } // namespace

@@ -77,14 +77,14 @@ extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
 TEST_F(DataStoreTest, ReloadedDataKeepsItsTypes) {
     const std::string pixels("\0\xff\x80\n", 4);
-    Value store = stores().open("as/../no");
+    Value store = dataStores().open("as/../no");
     const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
     store.set("boosters", boosters);
     store.set("user", Value::record({{"boosters", boosters}, {"photo", pixels}, {"seen", Value::Date{1.5e12}}}));
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
 
-    store = stores().open("as/../no");
+    store = dataStores().open("as/../no");
     EXPECT_EQ(store["boosters"], boosters);
     EXPECT_TRUE(store["boosters"].isSameObject(store["user"]["boosters"]));
     EXPECT_EQ(store["user"]["photo"], pixels);
@@ -99,11 +99,11 @@ TEST_F(DataStoreTest, FlushedDataIsKeptWhenGameIsKilled) {
         ASSERT_EQ(pipe(flushed), 0);
         const pid_t child = fork();
         if (child == 0) {
-            Value save = stores().open("save"), settings = stores().open("settings");
+            Value save = dataStores().open("save"), settings = dataStores().open("settings");
             for (int count = save["count"].integer() + 1;; ++count) {
                 save.set("count", count);
                 settings.set("count", count);
-                if (!stores().flush() || write(flushed[1], &count, sizeof count) != sizeof count) _exit(1);
+                if (!dataStores().flush() || write(flushed[1], &count, sizeof count) != sizeof count) _exit(1);
             }
         }
         close(flushed[1]);
@@ -116,53 +116,53 @@ TEST_F(DataStoreTest, FlushedDataIsKeptWhenGameIsKilled) {
         }
         close(flushed[0]);
 
-        EXPECT_GE(stores().open("save")["count"].integer(), last);
-        EXPECT_EQ(stores().open("save")["count"], stores().open("settings")["count"]);
-        closeStores();
+        EXPECT_GE(dataStores().open("save")["count"].integer(), last);
+        EXPECT_EQ(dataStores().open("save")["count"], dataStores().open("settings")["count"]);
+        closeDataStores();
     }
 }
 
 // Waiting for the disk blocks the game and may take seconds, for example during a system update.
 TEST_F(DataStoreTest, FlushDoesNotWaitForDisk) {
-    Value save = stores().open("save");
+    Value save = dataStores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
         syncCount = 0;
         for (int i = 0; i < 100; ++i) {
             save.set("levels", std::string(100'000, char('0' + i % 10)));
-            ASSERT_TRUE(stores().flush());
+            ASSERT_TRUE(dataStores().flush());
         }
         EXPECT_EQ(syncCount, 0) << "number of earlier purchases: " << purchases;
-        EXPECT_TRUE(stores().syncToDisk()) << "syncToDisk() must also succeed if everything is already written";
+        EXPECT_TRUE(dataStores().syncToDisk()) << "syncToDisk() must also succeed if everything is already written";
         EXPECT_GT(syncCount, 0);
     }
 }
 
 TEST_F(DataStoreTest, ChangesLeftInDatabaseLogAreAppliedAtNextStart) {
     const auto play = [] {
-        stores().open("save").set("level", "forty");
-        _exit(stores().flush() ? 0 : 1);
+        dataStores().open("save").set("level", "forty");
+        _exit(dataStores().flush() ? 0 : 1);
     };
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
-    EXPECT_EQ(stores().open("save")["level"], "forty");
+    EXPECT_EQ(dataStores().open("save")["level"], "forty");
     EXPECT_NE(storage().read("stores.db")->find("forty"), std::string::npos);
 }
 
 TEST_F(DataStoreTest, ClearDeletesOnlyTheNamedStore) {
-    Value cookies = stores().open("cookies"), other = stores().open("other");
+    Value cookies = dataStores().open("cookies"), other = dataStores().open("other");
     cookies.set("lang", "de");
     other.set("kept", true);
-    ASSERT_TRUE(stores().flush());
-    stores().clear("cookies");
+    ASSERT_TRUE(dataStores().flush());
+    dataStores().clear("cookies");
     EXPECT_TRUE(cookies.empty());
-    closeStores();
-    EXPECT_TRUE(stores().open("cookies").empty());
-    EXPECT_TRUE(stores().open("other")["kept"].boolean());
+    closeDataStores();
+    EXPECT_TRUE(dataStores().open("cookies").empty());
+    EXPECT_TRUE(dataStores().open("other")["kept"].boolean());
 }
 
 TEST_F(DataStoreTest, LockedDatabaseLosesNoSavedData) {
-    stores().open("save").set("level", 40);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    dataStores().open("save").set("level", 40);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
 
     ASSERT_TRUE(lockStorage()); // prevents a second game instance, but another program can still open the database
     sqlite3* other = nullptr;
@@ -170,15 +170,15 @@ TEST_F(DataStoreTest, LockedDatabaseLosesNoSavedData) {
     ASSERT_EQ(
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
-    Value save = stores().open("save");
+    Value save = dataStores().open("save");
     // The other program has locked the database, so the game cannot read the saved level 40, and the player begins with level 1.
     save.set("level", 1);
     save.set("sound", "no");
-    EXPECT_FALSE(stores().flush());
+    EXPECT_FALSE(dataStores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
     sqlite3_close(other);
 
-    EXPECT_TRUE(stores().flush());
+    EXPECT_TRUE(dataStores().flush());
     EXPECT_EQ(save["level"], 40);
     EXPECT_EQ(save["sound"], "no");
 }
@@ -186,8 +186,8 @@ TEST_F(DataStoreTest, LockedDatabaseLosesNoSavedData) {
 TEST_F(DataStoreTest, DamagedDatabaseIsRenamedAndReplaced) {
     std::filesystem::create_directories(folder);
     std::ofstream(folder / "stores.db") << std::string(5000, 'x');
-    stores().open("save").set("level", 2);
-    EXPECT_TRUE(stores().flush());
+    dataStores().open("save").set("level", 2);
+    EXPECT_TRUE(dataStores().flush());
     EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
 
     std::string endless; // a million lists, each inside the previous one
@@ -196,10 +196,10 @@ TEST_F(DataStoreTest, DamagedDatabaseIsRenamedAndReplaced) {
 }
 
 TEST_F(DataStoreTest, DamagedRecordDoesNotAffectOtherRecords) {
-    stores().open("photo").set("photo", std::string(50000, 'p'));
-    for (const char* name : {"a save", "save"}) stores().open(name).set("level", 40);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    dataStores().open("photo").set("photo", std::string(50000, 'p'));
+    for (const char* name : {"a save", "save"}) dataStores().open(name).set("level", 40);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
     std::string bytes = *storage().read("stores.db");
     const std::size_t photo = bytes.find(std::string(4000, 'p')) / 4096 * 4096;
     bytes.replace(photo, 4096, 4096, '\xff'); // damages one of the pages that contain the record "photo"
@@ -209,80 +209,80 @@ TEST_F(DataStoreTest, DamagedRecordDoesNotAffectOtherRecords) {
     for (int steps = 0; steps < 4; ++steps) {
         const auto dieInTheRescue = [steps] {
             callsUntilExit = steps;
-            stores().open("save");
+            dataStores().open("save");
             _exit(1);
         };
         EXPECT_EXIT(dieInTheRescue(), testing::ExitedWithCode(0), "") << "killed after " << steps << " steps";
     }
-    for (const char* name : {"a save", "save"}) EXPECT_EQ(stores().open(name)["level"], 40) << name;
+    for (const char* name : {"a save", "save"}) EXPECT_EQ(dataStores().open(name)["level"], 40) << name;
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
 }
 
 TEST_F(DataStoreTest, EarlierSavesAreReadableOnFullDisk) {
-    stores().open("save").set("level", 40);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    dataStores().open("save").set("level", 40);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
     const FullDisk disk;
-    EXPECT_EQ(stores().open("save")["level"], 40);
+    EXPECT_EQ(dataStores().open("save")["level"], 40);
 }
 
 TEST_F(DataStoreTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     const auto log = folder / "stores.db-wal";
-    stores().open("save").set("level", 40);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    dataStores().open("save").set("level", 40);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
     std::filesystem::create_directory(log); // this folder has the name of SQLite's log file, so SQLite cannot create the file
-    Value save = stores().open("save");
+    Value save = dataStores().open("save");
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
-    EXPECT_FALSE(stores().flush());
-    EXPECT_EQ(stores().flushError(), Stores::FlushError::FullDisk);
+    EXPECT_FALSE(dataStores().flush());
+    EXPECT_EQ(dataStores().flushError(), Stores::FlushError::FullDisk);
     std::filesystem::remove(log);
-    EXPECT_TRUE(stores().flush());
-    closeStores();
-    EXPECT_EQ(stores().open("save")["level"], 41);
+    EXPECT_TRUE(dataStores().flush());
+    closeDataStores();
+    EXPECT_EQ(dataStores().open("save")["level"], 41);
 }
 
 TEST_F(DataStoreTest, SavesUseReservedSpaceWhenDiskIsFull) {
     const auto play = [](int level) {
-        stores().open("save").set("levels", std::string(100'000, char('0' + level)));
-        return stores().flush();
+        dataStores().open("save").set("levels", std::string(100'000, char('0' + level)));
+        return dataStores().flush();
     };
     ASSERT_TRUE(play(0));
-    closeStores();
-    stores().open("save");
+    closeDataStores();
+    dataStores().open("save");
     {
         const FullDisk disk(rlim_t(storage().size("stores.db-wal")));
         for (int level = 1; level < 10; ++level) EXPECT_TRUE(play(level)) << "level " << level;
     }
-    closeStores();
-    EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');
+    closeDataStores();
+    EXPECT_EQ(dataStores().open("save")["levels"].text().front(), '9');
 }
 
 TEST_F(DataStoreTest, DatabaseReservesNoSpaceOnAlmostFullDisk) {
     const FullDisk disk(500'000);
-    stores().open("save");
+    dataStores().open("save");
     EXPECT_LT(storage().size("stores.db"), 100'000);
 }
 
 TEST_F(DataStoreTest, UnreadableRecordIsKeptUnderAnotherName) {
-    for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
+    for (const char* name : {"save", "settings"}) dataStores().open(name).set("level", 40);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
     sqlite3* database = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &database), SQLITE_OK);
     sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'save'", nullptr, nullptr, nullptr);
     sqlite3_close(database);
 
-    stores().open("save").set("level", 1);
-    EXPECT_EQ(stores().open("settings")["level"], 40);
-    EXPECT_EQ(stores().loadErrorOf("save"), Stores::LoadError::Damaged);
-    EXPECT_EQ(stores().loadErrorOf("settings"), Stores::LoadError::None);
-    ASSERT_TRUE(stores().flush());
-    closeStores();
-    EXPECT_EQ(stores().open("save")["level"], 1);
-    EXPECT_EQ(stores().loadErrorOf("save"), Stores::LoadError::None);
-    EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
+    dataStores().open("save").set("level", 1);
+    EXPECT_EQ(dataStores().open("settings")["level"], 40);
+    EXPECT_EQ(dataStores().loadErrorOf("save"), Stores::LoadError::Damaged);
+    EXPECT_EQ(dataStores().loadErrorOf("settings"), Stores::LoadError::None);
+    ASSERT_TRUE(dataStores().flush());
+    closeDataStores();
+    EXPECT_EQ(dataStores().open("save")["level"], 1);
+    EXPECT_EQ(dataStores().loadErrorOf("save"), Stores::LoadError::None);
+    EXPECT_EQ(dataStores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
 // The test opens the store as the user "nobody", because "root" can write into every folder.
@@ -296,35 +296,35 @@ TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
     // If the game is killed, the log file of its database (stores.db-wal) stays in the folder.
     for (const bool killed : {false, true}) {
         const auto play = [killed] {
-            stores().open("save").set("level", killed ? 41 : 40);
-            if (!stores().flush()) _exit(1);
-            if (!killed) closeStores();
+            dataStores().open("save").set("level", killed ? 41 : 40);
+            if (!dataStores().flush()) _exit(1);
+            if (!killed) closeDataStores();
             _exit(0);
         };
         const auto saveElsewhere = [] { // saves level 60 in another process
             if (const pid_t other = fork()) return void(waitpid(other, nullptr, 0));
-            closeStores();
-            stores().open("save").set("level", 60);
-            _exit(stores().flush() ? 0 : 1);
+            closeDataStores();
+            dataStores().open("save").set("level", 60);
+            _exit(dataStores().flush() ? 0 : 1);
         };
         const auto look = [&] {
             allow(0444, 0555);
             for (const std::string file : {"", "/stores.db", "/stores.db-wal"})
                 if (geteuid() == 0 && chown((folder.string() + file).c_str(), nobody, nobody) != 0 && errno != ENOENT) _exit(2);
             if (geteuid() == 0 && setuid(nobody) != 0) _exit(2);
-            Value save = stores().open("save");
-            const bool read = save["level"] == (killed ? 41 : 40) && stores().loadErrorOf("save") == Stores::LoadError::None;
+            Value save = dataStores().open("save");
+            const bool read = save["level"] == (killed ? 41 : 40) && dataStores().loadErrorOf("save") == Stores::LoadError::None;
             save.set("level", 50);
-            if (!read || stores().flush() || stores().flushError() != Stores::FlushError::ReadOnly) _exit(3);
+            if (!read || dataStores().flush() || dataStores().flushError() != Stores::FlushError::ReadOnly) _exit(3);
             allow(0644, 0755);
             if (killed) saveElsewhere();
-            _exit(stores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
+            _exit(dataStores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
         };
         EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(look(), testing::ExitedWithCode(0), "")
             << (killed ? "after a game that was killed" : "after a game that has ended");
-        EXPECT_EQ(stores().open("save")["level"], killed ? 60 : 50);
-        closeStores();
+        EXPECT_EQ(dataStores().open("save")["level"], killed ? 60 : 50);
+        closeDataStores();
     }
 }
 
@@ -333,10 +333,10 @@ TEST_F(DataStoreTest, SavingWorksIfFileLocksAreUnsupported) {
         const auto play = [kind](bool claims, int level) {
             fileLocks = kind;
             if (claims && !lockStorage()) _exit(1);
-            Value save = stores().open("save");
+            Value save = dataStores().open("save");
             if (save["level"].integer() != level - 1) _exit(2);
             save.set("level", level);
-            _exit(stores().flush() ? 0 : 3); // ends the process without closing the database, as if the game were killed
+            _exit(dataStores().flush() ? 0 : 3); // ends the process without closing the database, as if the game were killed
         };
         std::filesystem::remove_all(folder);
         EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");

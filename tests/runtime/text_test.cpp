@@ -83,7 +83,7 @@ TEST(Text, BoxAdaptsToLengthOfText) {
     EXPECT_EQ(text->width(), 200);
     text->setText("one");
     EXPECT_LT(text->height() * 2, height);
-    text->setFit(TextFit::GrowBoth);
+    text->setFit(TextFit::GrowWidthAndHeight);
     EXPECT_LT(text->width(), 100);
 }
 

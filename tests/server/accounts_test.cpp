@@ -54,8 +54,8 @@ struct Accounts : AccountTest {
     }
     // Describes the save that the game would load if it were started again now.
     static std::string savedPossessionsText(const char* network) {
-        rt::closeStores();
-        return possessionsText(rt::stores().open(std::string("as/") + network));
+        rt::closeDataStores();
+        return possessionsText(rt::dataStores().open(std::string("as/") + network));
     }
     void enterLevel(int level) {
         Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
@@ -219,14 +219,14 @@ TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
 TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90); // a guest has played on this device since the account's last login
-        Value known = rt::stores().open("as/fbm"), save = Connection::createNewSave();
+        Value known = rt::dataStores().open("as/fbm"), save = Connection::createNewSave();
         save["user"].set("uid", "100000");
         for (const auto& [name, value] : save.members()) known.set(name, value);
     });
     startLoggedIn({.level = 5, .gold = 500});
     EXPECT_EQ(possessionsText(myAccount()), "level 5 lives 5 gold 500 passed 4");
     EXPECT_EQ(myPossessions(), possessionsText(myAccount()));
-    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "")
+    EXPECT_EQ(Connection::loadSave("no")["user"]["uid"].text(), "")
         << "the guest's progress must still be available for the guest's own first login";
 }
 
@@ -242,7 +242,7 @@ TEST_F(Accounts, LevelReachedInNewerGameVersionIsNotLost) {
 TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
     driver.preparations.push_back([] {
         storeGuestProgress(30, 90);
-        rt::stores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
+        rt::dataStores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
     });
     start();
     driver.run(5);
@@ -251,7 +251,7 @@ TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
 
 TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     startLoggedIn({.level = 12});
-    rt::Value save = Connection::load();
+    rt::Value save = Connection::loadSave();
     save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));
     Connection::syncPlayerData();
     driver.run(1);
@@ -279,7 +279,7 @@ TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     driver.run(1);
     Connection::saveWin(13, 200);
     driver.run(10);
-    EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
+    EXPECT_EQ(Connection::loadSave()["awaited_win"]["level"].integer(), 13);
 }
 
 TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
@@ -399,10 +399,10 @@ TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     driver.run(1);
     ASSERT_EQ(world.lastRequest("check_upgrade").name, "check_upgrade");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.gold()), "fbm 30");
-    EXPECT_FALSE(Connection::load()["user"].has("uid"));
+    EXPECT_FALSE(Connection::loadSave()["user"].has("uid"));
     setOnline(false);
     EXPECT_TRUE(isFree());
-    EXPECT_EQ(Connection::load()["user"]["uid"].text(), player.id);
+    EXPECT_EQ(Connection::loadSave()["user"]["uid"].text(), player.id);
 }
 
 TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
@@ -430,10 +430,10 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     driver.network = rt::Network::Off;
     driver.preparations.push_back([this] {
         storeGuestProgress(9, 70);
-        rt::stores().open("as/no").set("network", "fbm");
-        const Value guest = rt::stores().open("as/no");
-        for (const auto& [name, value] : guest.members()) rt::stores().open("as/fbm").set(name, value.copy());
-        rt::stores().open("as/fbm")["user"].set("uid", player.id);
+        rt::dataStores().open("as/no").set("network", "fbm");
+        const Value guest = rt::dataStores().open("as/no");
+        for (const auto& [name, value] : guest.members()) rt::dataStores().open("as/fbm").set(name, value.copy());
+        rt::dataStores().open("as/fbm")["user"].set("uid", player.id);
         storeLastNetwork("fbm");
     });
     start();
@@ -451,8 +451,8 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
 TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
-        rt::stores().open("as/no").set("gs_uid", "somebody else");
-        rt::stores().open("as/no").set("network", "no");
+        rt::dataStores().open("as/no").set("gs_uid", "somebody else");
+        rt::dataStores().open("as/no").set("network", "no");
     });
     driver.fakeDevice.gameServices->presetResults.set("login", "cancel");
     start();
@@ -468,7 +468,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     EXPECT_EQ(world.lastRequest("get_stock").form["gs_uid"], "g100000") << "the game must load the sales for the new guest";
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(Connection::load()["network"].text(), "no");
+    EXPECT_EQ(Connection::loadSave()["network"].text(), "no");
 
     // The first guest, whose id is "somebody else", signs in to the game services again.
     Networking::gameService->playerId = "somebody else";
@@ -482,7 +482,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     Networking::gameService->playerId = "g100000";
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(Connection::saveOwnerId("no"), "somebody else")
+    EXPECT_EQ(Connection::ownerIdOfSave("no"), "somebody else")
         << "the guest's save must not be replaced by another guest's save while a level is running";
 }
 
@@ -494,7 +494,7 @@ TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     };
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
-        rt::closeStores();
+        rt::closeDataStores();
         sqlite3_open((driver.options.storageFolder + "/stores.db").c_str(), &database);
         if (!damaged) return executeSql("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores");
         executeSql("UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'");
@@ -720,7 +720,7 @@ TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
     quest()->setState(QuestItem::STATE_ACTIVE);
     const Value there = parseJson(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
-                changes = Value::record({{"awaited_win", there}, {"questsData", Connection::load()["questsData"]}});
+                changes = Value::record({{"awaited_win", there}, {"questsData", Connection::loadSave()["questsData"]}});
     Connection::saveWin(16, 120);
     UnreportedWin::setQuestProgress(parseJson(R"([["butter_fly", 12, 10]])"));
     uploadSaveFromOtherDevice(18, rt::json::write(changes).c_str());

@@ -66,7 +66,7 @@ protected:
     }
     // Describes the save that the game would load if it were killed and started again now.
     static std::string progressText() {
-        rt::closeStores();
+        rt::closeDataStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
         return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(),
                            user["coins"].integer(), save["levels"].size());
@@ -307,7 +307,7 @@ TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToPreviousAccount) {
     server.setAnswer("end_game", GameServer::encodedAnswer(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
     Connection::endGame(1, 150, 0, {&listener, [this] { ++endedCount; }});
     PellSocApi::setNetwork("okm");
-    Connection::load();
+    Connection::loadSave();
     rt::app().runFor(0.1);
     EXPECT_EQ(endedCount, 1);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
@@ -320,11 +320,11 @@ TEST_F(GameServerCommands, UnconfirmedWinIsKeptAfterRestart) {
     logIn("vkm");
     server.setAnswer("end_game", "");
     Connection::endGame(1, 150, 0);
-    rt::closeStores();
+    rt::closeDataStores();
     const Value killed = SharedManager::getStoreData("as/vkm").copy();
     NetworkChecker::getInstance().setPingUrl(""); // cancels the pending request, as if the game had been killed
 
-    rt::stores().clear("as/vkm");
+    rt::dataStores().clear("as/vkm");
     for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);
     server.setAnswer("auth", [](const Value& command) { // the server accepts the uploaded progress and returns it
         return GameServer::encodedAnswer(
@@ -356,7 +356,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     EXPECT_EQ(Main::player.lives, 0);
     EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "starting more levels must not restart the timer of the next life";
     rt::app().runFor(1501);
-    Connection::load();
+    Connection::loadSave();
     EXPECT_EQ(progressText(), "level 1 life 1 coins 30 passed 0");
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
@@ -370,7 +370,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     EXPECT_EQ(written, 1)
         << "the price and the lives must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(progressText(), "level 2 life 5 coins 18 passed 1");
-    Connection::load()["user"].set("level", 119);
+    Connection::loadSave()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
     EXPECT_EQ(Main::player.level(), 120) << "there must be no level after the last one, which is level 120";
     EXPECT_EQ(server.receivedCommandNames(), "");

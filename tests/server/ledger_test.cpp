@@ -129,9 +129,9 @@ public:
             ServerConfig::useSettings(world_.serverSettings());
             if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
             if (!isNew) return;
-            rt::stores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
+            rt::dataStores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
             storeGuestProgress(random_.chance(0.5) ? 1 : 6, startGold);
-            setExpectedSave("no/" + guest, Connection::load());
+            setExpectedSave("no/" + guest, Connection::loadSave());
         });
         if (!isNew) changeServerConditions();
         if (!isNew && random_.chance(0.2)) driver_.network = rt::Network::Off;
@@ -151,7 +151,7 @@ public:
         const bool leaves = kind == 3;
         // If the account may still get the guest's progress, complete this transfer before the logout. After the logout, the
         // player continues as the guest, and the guest's progress can change.
-        if (leaves && Connection::isGuestProgressOffered()) uploadAndCheckSave();
+        if (leaves && Connection::mayAccountGetGuestProgress()) uploadAndCheckSave();
         if (kind == 4 || kind == 5)
             buyInWindow();
         else if (kind == 6 || kind == 7)
@@ -236,9 +236,9 @@ public:
     }
 
 private:
-    static std::string currentSaveOwner() { return PellSocApi::network() + "/" + Connection::saveOwnerId(); }
+    static std::string currentSaveOwner() { return PellSocApi::network() + "/" + Connection::ownerIdOfSave(); }
     static Value accountOnServer(world::World& world) {
-        const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::saveOwnerId();
+        const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::ownerIdOfSave();
         return world::account(world, PellSocApi::network(), player);
     }
 
@@ -330,11 +330,11 @@ private:
         // If a guest has logged in to this account on the other device, the account may not have received the guest's progress
         // yet. So do not log in to the account on this device.
         if (accountBooks_[owner]["awaits"].integer(device_) != device_) return;
-        if (Connection::isGuestProgressOffered()) uploadAndCheckSave();
+        if (Connection::mayAccountGetGuestProgress()) uploadAndCheckSave();
         world::addPlayer(world_, player);
         // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->playerId : "";
-        const std::string guest = known.empty() ? Connection::saveOwnerId("no") : known;
+        const std::string guest = known.empty() ? Connection::ownerIdOfSave("no") : known;
         const Value progress = Connection::saveOfAccount("no", guest);
         const bool isFirst = !world_.serverData("offered").has(guest),
                    takesOver = isFirst && progress["user"]["level"].integer() > 1;
@@ -415,7 +415,7 @@ private:
         };
         // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
         // these levels twice.
-        if (TemporarySave::isTemporary(Connection::load())) recordUncertainChange(currentSaveOwner(), again);
+        if (TemporarySave::isTemporary(Connection::loadSave())) recordUncertainChange(currentSaveOwner(), again);
         return passedLevelChange(level);
     }
 
@@ -466,7 +466,7 @@ private:
         const auto left = [id](const Value& save) {
             return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
         };
-        return !PellSocApi::isNO() && std::min(left(Connection::load()), left(accountOnServer(world_))) < 2;
+        return !PellSocApi::isNO() && std::min(left(Connection::loadSave()), left(accountOnServer(world_))) < 2;
     }
 
     // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
@@ -538,7 +538,7 @@ private:
         world::giveUnlockedBooster(other, 3);
         for (int level = 1; level < 3; ++level) other["levels"].push(Value::record({{"level_id", level}, {"score", 100}}));
         for (const auto& [name, value] : {std::pair{"level", 3}, {"coins", 700}}) other["user"].set(name, value);
-        other["user"].set("uid", Connection::load()["user"]["uid"]);
+        other["user"].set("uid", Connection::loadSave()["user"]["uid"]);
         other.set("awaited_win", Value::record({{"level", 3}, {"score", 120}})); // a win whose results were never shown
         world::uploadFromOtherDevice(world_, other);
         Connection::sendSaveToMobServer();
@@ -549,7 +549,7 @@ private:
         driver_.run(random_.integerBelow(5));
         // If an account may still get this guest's progress, the player must choose the save on this device. The test expects the
         // account to get the progress in this save.
-        const bool isAwaited = Connection::load()["open_offer"].exists();
+        const bool isAwaited = Connection::loadSave()["open_offer"].exists();
         const bool takesOther = random_.chance(0.5) && !isAwaited;
         pressWhenPossible(takesOther ? "device2" : "device1");
         pressWhenPossible("btnSelect");
@@ -567,7 +567,7 @@ private:
 
     // Changes the account from another device. The server receives these changes immediately.
     void playOnOtherDevice() {
-        if (PellSocApi::isNO() || rt::http().hasPendingRequests() || Connection::isGuestProgressOffered()) return;
+        if (PellSocApi::isNO() || rt::http().hasPendingRequests() || Connection::mayAccountGetGuestProgress()) return;
         const int level = accountOnServer(world_)["user"]["level"].integer();
         const SaveChange changes[] = {goldAndItemsChange(300), goldAndItemsChange(-69, 3), goldAndItemsChange(0, -1),
                                       passedLevelChange(level)};
@@ -587,7 +587,7 @@ private:
         const std::string owner = currentSaveOwner();
         const int kind = PellSocApi::isNO() ? 2 : random_.integerBelow(3);
         Value account = accountOnServer(world_);
-        const std::string id = Connection::saveOwnerId();
+        const std::string id = Connection::ownerIdOfSave();
         const auto isTaken = [&] {
             if (kind == 0) return account["gifts"].empty();
             if (kind == 1) return account["mail_in"].empty();
@@ -629,7 +629,7 @@ private:
             finishAction("agrees", 2);
         }
         if (currentSaveOwner() != owner || !accountBooks_.has(owner)) return;
-        EXPECT_FALSE(TemporarySave::isTemporary(Connection::load())) << actionLog_;
+        EXPECT_FALSE(TemporarySave::isTemporary(Connection::loadSave())) << actionLog_;
         if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
             EXPECT_EQ(possessionsText(accountOnServer(world_)), AccountTest::myPossessions())
                 << owner << "\n"
@@ -637,7 +637,7 @@ private:
         }
         Value book = accountBooks_[owner], open_ = book["open"];
         open_.remove(std::to_string(device_));
-        const Value has = Connection::load();
+        const Value has = Connection::loadSave();
         if (open_.empty()) {
             checkSave(owner, has);
             setExpectedSave(owner, has);
@@ -658,7 +658,7 @@ private:
         if (canLoseAnswers()) recordLostAnswer(currentSaveOwner());
         // The game must show the values in the save. Only the number of lives may differ: the save may already contain a refilled
         // life that the game does not show yet.
-        const Value saved = Connection::load()["user"];
+        const Value saved = Connection::loadSave()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << actionLog_;
         EXPECT_EQ(Main::player.gold(), saved["coins"].integer()) << actionLog_;
         EXPECT_LE(Main::player.lives, saved["life"].integer()) << actionLog_;

@@ -104,7 +104,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, parseJson(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
-    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
+    EXPECT_EQ(C::loadSave()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
     C::syncPlayerData();
@@ -163,7 +163,7 @@ TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
     C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "started started ");
-    EXPECT_EQ(C::load()["user"]["coins"].integer(), 81);
+    EXPECT_EQ(C::loadSave()["user"]["coins"].integer(), 81);
 }
 
 struct PurchasePrices : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
@@ -195,7 +195,8 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         EXPECT_EQ(myPossessions(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    EXPECT_NEAR(SaveRecord::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
+    EXPECT_NEAR(SaveRecord::boosterEntry(C::loadSave()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400,
+                60);
     world.setServerCondition({Condition::Up});
     C::syncPlayerData();
     driver.run(0.2);
@@ -208,12 +209,12 @@ INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
 TEST_F(Purchases, SubscriptionOrAmuletPreventsLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
-        C::load()["user_boosters"].clear();
+        C::loadSave()["user_boosters"].clear();
         // The first lost level costs a life. Then the player buys unlimited lives, so the second lost level costs no life.
         for (const int left : {4, 4}) {
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
-            EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
+            EXPECT_EQ(C::loadSave()["user"]["life"].integer(), left) << endless;
             C::emulateBuy(endless, {}, true);
         }
         C::emulateBuy(Item::LIFE, {}, true);
@@ -381,8 +382,8 @@ TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     driver.run(1.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
-    EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
-    C::reportBoosterUseAgain(Item::BOOST_PICK, {});
+    EXPECT_FALSE(C::loadSave()["lostNetOnSoc"].boolean());
+    C::repeatBoosterUseReport(Item::BOOST_PICK, {});
     C::syncPlayerData();
     driver.run(0.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")
@@ -397,7 +398,7 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
         world.setCommandAnswer("up", answer);
         C::syncPlayerData();
         driver.run(0.2);
-        EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
+        EXPECT_TRUE(C::loadSave()["lostNetOnSoc"].boolean()) << answer;
         EXPECT_EQ(Main::player.gold(), 31) << answer;
     }
 }
@@ -429,7 +430,7 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
         EXPECT_EQ(Main::player.gold() - before, gold) << product;
         EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.gold()) << product;
     }
-    EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
+    EXPECT_TRUE(C::loadSave()["have_failed_try"].boolean() && C::loadSave()["user"]["action_seeds"].boolean());
     // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
     world.serverData("stock").set("coins", Value::list());
     C::getStock();
@@ -440,6 +441,6 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
     C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_100"})"), false, "vkm");
     driver.run(0.2);
     EXPECT_EQ(Main::player.gold(), before);
-    EXPECT_EQ(C::load("vkm")["user"]["coins"].integer(), 130);
-    EXPECT_TRUE(C::load("vkm")["lostNetOnSoc"].boolean());
+    EXPECT_EQ(C::loadSave("vkm")["user"]["coins"].integer(), 130);
+    EXPECT_TRUE(C::loadSave("vkm")["lostNetOnSoc"].boolean());
 }

@@ -15,7 +15,7 @@ namespace {
 
 using Device = MobileDevicePropertiesUtil;
 using Networking = MobileNetworkingManager;
-using Module = OrvoGPGExtension;
+using GameServices = OrvoGPGExtension;
 
 struct GameServices : AccountTest {
     static GP& service() { return *Networking::gameService; }
@@ -109,17 +109,17 @@ TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
     GP().signIn([] { FAIL() << "this callback must not be called, because the device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
-        {Module::login, "OrvoGPGExtension is not inited"},
-        {Module::init, ""},
-        {Module::init, "OrvoGPGExtension is already in"},
-        {Module::login, "ERROR - Extension context is n"},
-        {[&] { Module::giftsSendRequest(3, "", 1, "", &icon); }, "invalid type! must be '1' (TYP"},
-        {[&] { Module::giftsSendRequest(1, "", 15, "", &icon); }, "invalid requestLifetimeDays! m"},
-        {[] { Module::giftsSendRequest(1, "", 14, "", nullptr); }, "bitmapData cannot be null!"},
-        {[] { Module::eventSubmit("e", 0); }, "invalid incrementAmount! must "},
-        {[] { Module::incrementAchievement("a", 0); }, "invalid steps! must be greater"}};
+        {GameServices::login, "OrvoGPGExtension is not inited"},
+        {GameServices::init, ""},
+        {GameServices::init, "OrvoGPGExtension is already in"},
+        {GameServices::login, "ERROR - Extension context is n"},
+        {[&] { GameServices::giftsSendRequest(3, "", 1, "", &icon); }, "invalid type! must be '1' (TYP"},
+        {[&] { GameServices::giftsSendRequest(1, "", 15, "", &icon); }, "invalid requestLifetimeDays! m"},
+        {[] { GameServices::giftsSendRequest(1, "", 14, "", nullptr); }, "bitmapData cannot be null!"},
+        {[] { GameServices::eventSubmit("e", 0); }, "invalid incrementAmount! must "},
+        {[] { GameServices::incrementAchievement("a", 0); }, "invalid steps! must be greater"}};
     for (const auto& [call, expected] : cases) EXPECT_EQ(complaint(call), expected);
-    EXPECT_FALSE(Module::isConnected());
+    EXPECT_FALSE(GameServices::isConnected());
 }
 
 TEST_F(PlatformServices, DeviceIdStaysTheSameIfAdvertisingIdChanges) {
@@ -137,11 +137,11 @@ TEST_F(PlatformServices, DeviceIdStaysTheSameIfAdvertisingIdChanges) {
     EXPECT_EQ(Device::getIdForStartTrack(), start);
     EXPECT_NE(Device::getIdForStartTrack(), start);
 
-    devices.info->networkLinks = *rt::json::parse(R"([{"name": "WiFi"}, {"name": "en0", "hardwareAddress": "0A:1B"}])");
+    devices.info->networkInterfaceList = *rt::json::parse(R"([{"name": "WiFi"}, {"name": "en0", "hardwareAddress": "0A:1B"}])");
     EXPECT_EQ(Device::getMac(), "0A:1B");
     for (const auto& [system, name] :
          {std::pair{"iPhone OS 7 iPad4,1", "ipad3"}, {"iPhone OS 9", "unknown"}, {"Linux", "android"}}) {
-        devices.info->systemName = system;
+        devices.info->operatingSystemName = system;
         EXPECT_EQ(Device::getDeviceName(), name);
     }
 }

@@ -25,7 +25,7 @@ struct GoldPurchases : ShopTest {
     int paymentCount() const {
         return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
-    static int savedGold(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
+    static int savedGold(const std::string& network) { return Connection::loadSave(network)["user"]["coins"].integer(); }
     void logIn(const world::Player& who) {
         MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(10);
@@ -334,7 +334,7 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
-    for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
+    for (const rt::Value begun = rt::dataStores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
         rt::Value older = order; // changes the order to the format that older versions of the game have stored
         older.set("user_id", order["owner"].text());
         older.set("bonus", 60);
@@ -475,7 +475,7 @@ TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
         MobileNetworkingManager::gameService->playerId = guest;
         Connection::sendSaveToMobServer();
         driver.run(1);
-        EXPECT_EQ(Connection::saveOwnerId(), guest);
+        EXPECT_EQ(Connection::ownerIdOfSave(), guest);
     }
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
@@ -511,7 +511,7 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     driver.run(0.5);
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);
-    EXPECT_EQ(Connection::saveOwnerId(), "100777");
+    EXPECT_EQ(Connection::ownerIdOfSave(), "100777");
     EXPECT_EQ(Main::player.gold(), 270);
     EXPECT_EQ(Connection::saveOfAccount("fbm", player.id)["user"]["level"].integer(), 12);
 }
@@ -532,7 +532,7 @@ TEST_F(GoldPurchases, GoldIsCreditedLaterIfSaveFileIsUnreadable) {
     sqlite3* database = nullptr;
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
-        rt::closeStores();
+        rt::closeDataStores();
         sqlite3_open((driver.options.storageFolder + "/stores.db").c_str(), &database);
         sqlite3_exec(database, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
     });

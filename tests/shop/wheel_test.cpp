@@ -57,7 +57,7 @@ TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     EXPECT_TRUE(driver.find("btnWheel")->isVisible());
 
     Dialog::hideAll();
-    Connection::save(rt::Value::record({{"user", Connection::load()["user"].copy()}}), PellSocApi::NO);
+    Connection::save(rt::Value::record({{"user", Connection::loadSave()["user"].copy()}}), PellSocApi::NO);
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 11);

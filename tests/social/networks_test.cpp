@@ -71,8 +71,8 @@ struct SocialNetworks : WorldTest {
     static void expectNoSecretIsStoredUnencrypted() {
         Log::writeBufferToFile();
         EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
-        for (const std::string& name : rt::stores().names())
-            EXPECT_EQ(rt::json::write(rt::stores().open(name)).find("secret-"), std::string::npos) << name;
+        for (const std::string& name : rt::dataStores().names())
+            EXPECT_EQ(rt::json::write(rt::dataStores().open(name)).find("secret-"), std::string::npos) << name;
     }
     Value lastCall(const std::string& function) {
         for (const auto& [name, arguments] : driver.fakeDevice.social->calls | std::views::reverse)
@@ -112,7 +112,7 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
         EXPECT_EQ(friendsManager().allFriends().size(), each.friendCount);
         const SocApiUser& first = *friendsManager().appFriends().at(0);
         EXPECT_EQ(first.network_id + " " + first.nameSurname() + " " + first.sex, "100001 Tom Miller 2");
-        EXPECT_TRUE(first.photo.starts_with(world.url("/pictures/faces/100001")));
+        EXPECT_TRUE(first.photoUrl.starts_with(world.url("/pictures/faces/100001")));
         EXPECT_FALSE(WebBrowser::onScreen);
     }
     EXPECT_EQ(loginOutcomes, "+++");
@@ -432,7 +432,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     const auto ask = [&](const Ids& ids) {
         PellSocApi::getProfiles(ids, {&listener, [&](const SocApiUsers& users) {
                                           for (const SocApiUserPtr& user : users)
-                                              found += user->first_name + (user->photo.empty() ? "?" : " ");
+                                              found += user->first_name + (user->photoUrl.empty() ? "?" : " ");
                                           found += "|";
                                       }});
     };

@@ -31,7 +31,7 @@ struct Outage : LevelDialogTest {
     // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
     static std::string progressText() {
         return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.gold(),
-                           possessionsText(Connection::load()));
+                           possessionsText(Connection::loadSave()));
     }
     std::string expectedProgressText() const {
         return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19";
@@ -111,7 +111,7 @@ TEST_P(OutageAtGameStart, SavedProgressIsKept) {
     if (player.network == "fbm") world::openFacebookSession(world);
     driver.preparations.push_back([this] {
         storeGuestProgress(20, 500);
-        Value guest = rt::stores().open("as/no"), own = rt::stores().open("as/" + player.network);
+        Value guest = rt::dataStores().open("as/no"), own = rt::dataStores().open("as/" + player.network);
         for (const auto& [name, value] : guest.members()) own.set(name, value.copy());
         own["user"].set("uid", player.id);
         guest.clear();

@@ -136,7 +136,7 @@ TEST_F(HelpRequests, DailyLimitComparesOnlyTheDayOfTheMonth) {
     startAsGuest();
     const auto startOn = [](double time) {
         rt::setWallClock(time);
-        AskFriendsManager::init();
+        AskFriendsManager::resetOnNewDay();
     };
     startOn(fifthOfMarch);
     for (const int level : {7, 9}) AskFriendsManager::askedFriendOnLevel(level);
@@ -185,7 +185,7 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
 
     Connection::savePhoto(rt::Bitmap(7, 7));
     for (const char* address : {"", "https://example.org/stub_50x50.gif"}) {
-        PellSocApi::socApiUser()->photo = address;
+        PellSocApi::socApiUser()->photoUrl = address;
         ask(asker);
     }
     EXPECT_EQ(answers(), "7 default ");

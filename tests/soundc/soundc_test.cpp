@@ -35,8 +35,8 @@ std::string notesOf(const Sound& sound) {
     std::ostringstream text;
     for (const Voice& voice : sound.voices)
         for (const Note& note : voice.notes) {
-            text << (text.tellp() > 0 ? ", " : "") << note.start << "+" << note.length << " " << note.keys.front();
-            for (std::size_t i = 1; i < note.keys.size(); ++i) text << ">" << note.keys[i];
+            text << (text.tellp() > 0 ? ", " : "") << note.start << "+" << note.length << " " << note.midiKeys.front();
+            for (std::size_t i = 1; i < note.midiKeys.size(); ++i) text << ">" << note.midiKeys[i];
         }
     return text.str();
 }

@@ -40,7 +40,7 @@ TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
         const rt::QuadBatch* batch = emit(expected.preset);
         ASSERT_EQ(container_->childCount(), 1) << expected.preset;
         runSteps(1);
-        EXPECT_EQ(int(batch->items.size()), expected.quads) << expected.preset;
+        EXPECT_EQ(int(batch->quads.size()), expected.quads) << expected.preset;
         EXPECT_EQ(batch->blend(), expected.blend) << expected.preset;
         const int frames = 1 + framesUntilGone();
         EXPECT_GE(frames, expected.shortest) << expected.preset;
@@ -50,14 +50,14 @@ TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
 
 TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     const auto at = [](const rt::QuadBatch& batch) { // returns the centre of the effect's first particle
-        const auto& [texture, place, color, alpha] = batch.items[0];
-        return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
+        const auto& [texture, place, color, alpha] = batch.quads[0];
+        return place.transformedPoint(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
     };
     rt::QuadBatch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
     runSteps(1);
     const rt::Point start = at(*smoke);
     EXPECT_LE((start - rt::Point{100, -50}).length(), 30);
-    EXPECT_NEAR(smoke->items[0].alpha, 0.8, 1e-6);
+    EXPECT_NEAR(smoke->quads[0].alpha, 0.8, 1e-6);
     runSteps(1);
     // The smoke must rise vertically, by 250 to 300 units per second.
     EXPECT_NEAR(at(*smoke).x, start.x, 1e-6);
@@ -69,8 +69,8 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     double largest = 0, last = 0;
     while (boom->parent()) {
         runSteps(1);
-        if (boom->items.empty()) break;
-        const rt::Matrix& place = boom->items[0].matrix;
+        if (boom->quads.empty()) break;
+        const rt::Matrix& place = boom->quads[0].matrix;
         last = std::hypot(place.a, place.b);
         largest = std::max(largest, last);
     }
@@ -79,7 +79,7 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
 
     const rt::QuadBatch* trail = emit(ParticlesPreset::RAINBOW, 0, 0, 1.5);
     runSteps(1);
-    EXPECT_NEAR(std::atan2(trail->items[0].matrix.b, trail->items[0].matrix.a), 1.5, 1e-6);
+    EXPECT_NEAR(std::atan2(trail->quads[0].matrix.b, trail->quads[0].matrix.a), 1.5, 1e-6);
 }
 
 TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
@@ -91,18 +91,18 @@ TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
     const rt::QuadBatch* next = emit(ParticlesPreset::DESTROY_BALL);
     runSteps(1);
     EXPECT_EQ(next->parent(), container_.get());
-    EXPECT_EQ(next->items.size(), 15u);
+    EXPECT_EQ(next->quads.size(), 15u);
 }
 
 TEST_F(ParticleTest, PauseFreezesEffectsAndPreventsNewOnes) {
     const rt::QuadBatch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
     runSteps(2);
-    const rt::Matrix before = tinsel->items[0].matrix;
+    const rt::Matrix before = tinsel->quads[0].matrix;
     ParticleManager::isPaused = true;
     emit(ParticlesPreset::TINSEL_RIGHT);
     runSteps(300);
     ASSERT_EQ(container_->childCount(), 1);
-    EXPECT_EQ(tinsel->items[0].matrix, before);
+    EXPECT_EQ(tinsel->quads[0].matrix, before);
     ParticleManager::isPaused = false;
     EXPECT_LE(framesUntilGone(), 180);
 }

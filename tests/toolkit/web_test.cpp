@@ -87,9 +87,9 @@ TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     EXPECT_EQ(driver.objectTree().find("web_close"), driver.objectTree().rfind("web_close"))
         << "there must be only one close button";
     driver.fakeDevice.webView->openPage("https://other.example/?access_token=secret");
-    EXPECT_EQ(driver.fakeDevice.webView->location(), "https://example.org/login");
+    EXPECT_EQ(driver.fakeDevice.webView->currentUrl(), "https://example.org/login");
     driver.fakeDevice.webView->openPage("file:///etc/passwd");
-    EXPECT_EQ(driver.fakeDevice.webView->location(), "https://example.org/login");
+    EXPECT_EQ(driver.fakeDevice.webView->currentUrl(), "https://example.org/login");
     EXPECT_FALSE(Root3d::instance->isTouchable());
     driver.press("web_close");
     EXPECT_FALSE(WebBrowser::onScreen);

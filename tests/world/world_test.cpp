@@ -135,10 +135,10 @@ TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storageFolder);
     std::vector<std::string> arguments{"--servers", driver.options.storageFolder + "/own.json", "referrer=letter"};
-    EXPECT_THROW(ServerConfig::useFileFromOptions(arguments), std::runtime_error)
+    EXPECT_THROW(ServerConfig::useSettingsFileFromOptions(arguments), std::runtime_error)
         << "the game must refuse to start if the file with the addresses does not exist";
     std::ofstream(arguments[1]) << rt::json::write(own);
-    driver.preparations.push_back([&] { ServerConfig::useFileFromOptions(arguments); });
+    driver.preparations.push_back([&] { ServerConfig::useSettingsFileFromOptions(arguments); });
     startLoggedIn({.level = 7});
     EXPECT_EQ(arguments.size(), 1u);
     EXPECT_EQ(world.requestNames("config"), "");

@@ -138,9 +138,9 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
 
 AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit) {
     const Drawing& drawing = *region.drawing;
-    AtlasPicture picture(region.name,
-                         region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.frame) : drawing.render(pixelsPerUnit),
-                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit);
+    AtlasPicture picture(
+        region.name, region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.clipFrame) : drawing.render(pixelsPerUnit),
+        drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit);
     picture.trim(); // removes the transparent borders
     return picture;
 }

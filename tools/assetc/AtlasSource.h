@@ -30,7 +30,7 @@ private:
         std::string name;
         std::shared_ptr<const Drawing> drawing;
         std::shared_ptr<const Clip> clip = nullptr; // null if the region shows the drawing without its animation
-        int frame = 0;                              // number of the clip's frame that the region shows
+        int clipFrame = 0;                          // number of the clip's frame that the region shows
         double pixelDensity = 1; // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 

@@ -249,7 +249,7 @@ rt::Bitmap drawMapSheet(const fs::path& art) {
 
         // Draw each button as a circle with the number of its level.
         for (const rt::LayoutChild& button : buttonGroup.layout->children(firstFrame)) {
-            const rt::Point middle = layoutToSheet.apply({button.x + button.width / 2, button.y + button.height / 2});
+            const rt::Point middle = layoutToSheet.transformedPoint({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * pixelsPerUnit / 3, backgroundColor);
             const std::string number = std::to_string(++level);
             drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8}); // a digit is about 8 pixels wide

@@ -40,10 +40,10 @@ using GObjectPtr = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 struct NestingDepthChecker : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
-        if (depth() > deepest) tooDeep = node;
-        return !tooDeep;
+        if (depth() > deepest) tooDeepNode = node;
+        return !tooDeepNode;
     }
-    pugi::xml_node tooDeep;
+    pugi::xml_node tooDeepNode;
 };
 
 // Converts an error message of the SVG renderer to the form "bug.svg:3: ...". The renderer writes the line number in two
@@ -82,7 +82,7 @@ void readDrawing(const fs::path& file, const std::string& source, pugi::xml_docu
     if (!parsed) throw Fault(fmt::format("{}: {}", fileAndLineOf(file, source, parsed.offset), parsed.description()));
     NestingDepthChecker depth;
     if (!into.traverse(depth))
-        throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeep.offset_debug())));
+        throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeepNode.offset_debug())));
 }
 
 void throwIfDrawingIsInvalid(const fs::path& file, const std::string& source) {

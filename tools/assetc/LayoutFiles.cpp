@@ -78,7 +78,7 @@ void copyLayouts(const fs::path& art, const fs::path& programFolder) {
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 
-void drawSlowLayoutPictures(const fs::path& programFolder, bool anew) {
+void drawSlowPartsOfLayouts(const fs::path& programFolder, bool anew) {
     rt::setLayoutFolder((programFolder / "layouts").string());
     if (const int drawn = rt::prerenderSlowParts(anew)) fmt::print("{} pictures for layouts\n", drawn);
 }

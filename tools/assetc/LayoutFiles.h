@@ -11,7 +11,7 @@ namespace assetc {
 void copyLayouts(const fs::path& art, const fs::path& programFolder);
 // Renders the parts of layouts that have soft shadows, because the game would render them too slowly. Skips existing pictures,
 // unless `anew` is true. Must be called after copyLayouts(). Not thread-safe.
-void drawSlowLayoutPictures(const fs::path& programFolder, bool anew);
+void drawSlowPartsOfLayouts(const fs::path& programFolder, bool anew);
 
 rt::LayoutPtr openLayout(const fs::path& file); // throws a Fault if the layout cannot be read; not thread-safe
 

@@ -105,7 +105,7 @@ private:
         const std::string product = "layouts", digest = toolDigest_.digest();
         const bool toolHasChanged = !storedDigests_.isUpToDate(product, digest);
         if (toolHasChanged) storedDigests_.remove(product);
-        drawSlowLayoutPictures(programFolder_, toolHasChanged); // draws all pictures again if the tool has changed
+        drawSlowPartsOfLayouts(programFolder_, toolHasChanged); // draws all pictures again if the tool has changed
         storedDigests_.set(product, digest);
     }
 

@@ -188,7 +188,8 @@ private:
         if (level_.questRequirements.size() > maxTargets)
             report_("questRequirements", fmt::format("the panel has space for only {} targets", maxTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
-            const int supply = item.cellType ? analysis_.removableObstacleCount(item.cellType) : pieceSupply(item.primeType);
+            const int supply =
+                item.cellType ? analysis_.removableObstacleCount(item.cellType) : collectablePieceCount(item.primeType);
             const int collectable = std::min(supply, maxCollectablePieces());
             if (!item.iconName())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
@@ -272,7 +273,7 @@ private:
 
     // Returns how many pieces of this kind the player could collect without a limit of moves or time. Returns `unlimited` if new
     // pieces never stop falling.
-    int pieceSupply(int code) const {
+    int collectablePieceCount(int code) const {
         const auto hasCode = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
         // New vegetables keep falling, and the player can match them to get bombs and super vegetables.
         if (BallPrimeType::isFromSuperGroup(code))
@@ -285,8 +286,8 @@ private:
             const int chrysalises = countPresetPieces(hasCode(BallSubtype::WORM_TRANFORM_2)) + worms / 3;
             return countPresetPieces(countsForTarget(BallType::WORM)) + chrysalises / 3;
         }
-        if (code == BallType::SHIVERS_GREEN) return pieceSupply(BallType::FLASK_GREEN); // the shards of a broken flask
-        if (code == BallType::SHIVERS_RED) return pieceSupply(BallType::FLASK_RED);
+        if (code == BallType::SHIVERS_GREEN) return collectablePieceCount(BallType::FLASK_GREEN); // the shards of a broken flask
+        if (code == BallType::SHIVERS_RED) return collectablePieceCount(BallType::FLASK_RED);
         const bool bugsKeepComing = code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig);
         const bool snailsMakeGoo = code == BallType::GOO && countPresetPieces(hasCode(BallType::SNAIL)) > 0;
         if (isSuppliedAsIngredient(code) || bugsKeepComing || snailsMakeGoo || hasFallingPiece(countsForTarget(code)))
@@ -300,7 +301,7 @@ private:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const BubblePosition at{column, row};
-                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::COLLECTS_PIECES)) checkForInvalidStorage(at);
+                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::COLLECTS_PIECES)) checkForInvalidPieceStorage(at);
                 if (level_.presetPiece(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::cell))
                     report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
@@ -309,14 +310,14 @@ private:
             }
     }
 
-    void checkForInvalidStorage(BubblePosition at) const {
+    void checkForInvalidPieceStorage(BubblePosition at) const {
         const char* const key = level_.presetPiece(at) == BallType::PIZZA ? "pizza" : "baskets";
         const LevelData::PieceStorage* const storage = level_.pieceStorageAt(at);
         if (!storage) return report_(key, fmt::format("the entry \"{}{}\" is missing", at.x, at.y));
         if (level_.presetPiece(at) == BallType::CAULDRON && !hasValidRecipe(*storage))
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
         for (const LevelData::PieceStorage::NeededPieces& need : storage->needs)
-            if (pieceSupply(need.type) != unlimited)
+            if (collectablePieceCount(need.type) != unlimited)
                 report_(key, fmt::format("\"{}{}\" needs \"{}\", but no new pieces of this kind appear", at.x, at.y, need.type));
     }
 

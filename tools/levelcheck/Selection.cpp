@@ -26,7 +26,7 @@ bool Selection::readArgument(const std::vector<std::string>& words, std::size_t&
     // Add the levels to the selection. If the argument does not select levels, `first` is still 0.
     const bool isValid = first >= 1 && last >= first && last <= maxLevelNumber;
     if (!isValid) return false;
-    for (int number = first; number <= last; ++number) numbers_.insert(number);
+    for (int number = first; number <= last; ++number) levelNumbers_.insert(number);
     return true;
 }
 
@@ -35,7 +35,7 @@ bool Selection::readArgument(const std::vector<std::string>& words, std::size_t&
 rt::Value Selection::selectedLevels(const rt::Value& levels) const {
     rt::Value chosen = rt::Value::record();
     for (const auto& [key, level] : levels.members()) {
-        if (!hasAllLevels() && !numbers_.contains(std::stoi(key))) continue; // the user has not selected this level
+        if (!areAllLevelsSelected() && !levelNumbers_.contains(std::stoi(key))) continue; // the user has not selected this level
         rt::Value record = level.copy();
         if (record.isRecord()) record.set("id", std::stoi(key)); // the game expects the level's number as `id`
         chosen.set(key, record);

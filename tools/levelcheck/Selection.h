@@ -15,12 +15,12 @@ public:
     // Adds the levels that words[at] selects. Returns false if words[at] selects no levels. After "--location", also reads the
     // next word and increases `at`.
     bool readArgument(const std::vector<std::string>& words, std::size_t& at);
-    bool hasAllLevels() const { return numbers_.empty(); }
+    bool areAllLevelsSelected() const { return levelNumbers_.empty(); }
     // Returns copies of the selected levels. Each copy also contains the level's number as `id`, because the game needs this key.
     rt::Value selectedLevels(const rt::Value& levels) const;
 
 private:
-    std::set<int> numbers_;
+    std::set<int> levelNumbers_;
 };
 
 } // namespace levelcheck

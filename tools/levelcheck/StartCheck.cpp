@@ -21,7 +21,7 @@ namespace {
 constexpr int stepsPerSecond = 5, maxTurnSeconds = 20;
 // In a later step of a lesson, the required swap may be impossible, because the pieces that fall into the field are random. The
 // check plays the lesson with many seeds, and ignores one such failure for every 20 seeds.
-constexpr int attemptsPerIgnoredFailure = 20;
+constexpr int seedsPerIgnoredFailure = 20;
 
 struct Swap {
     BubblePosition from, to;
@@ -142,7 +142,7 @@ std::optional<Problem> checkLevelStart(int number, const rt::Value& record, int 
 std::optional<Problem> checkLevelStartManyTimes(int number, const rt::Value& record, int seeds) {
     // In each step of a lesson, the player must swap certain pieces. After the first step, new random pieces are on the field, so
     // a later swap can be impossible by chance. Ignore this if it happens with only a few seeds.
-    const int maxFailuresByChance = std::max(1, seeds / attemptsPerIgnoredFailure);
+    const int maxFailuresByChance = std::max(1, seeds / seedsPerIgnoredFailure);
     int failuresByChance = 0;
 
     for (int seed = 1; seed <= seeds; ++seed) {

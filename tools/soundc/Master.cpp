@@ -97,7 +97,7 @@ Audio moveEchoToBeginning(const Audio& audio, std::size_t length) {
     return result;
 }
 
-Audio repeatOnce(const Audio& audio) {
+Audio twoCopiesOf(const Audio& audio) {
     Audio result = audio;
     result.left.insert(result.left.end(), audio.left.begin(), audio.left.end());
     result.right.insert(result.right.end(), audio.right.begin(), audio.right.end());
@@ -234,7 +234,7 @@ Audio master(const Sound& sound, Audio audio) {
     if (sound.isLoop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
-        audio = repeatOnce(moveEchoToBeginning(audio, length));
+        audio = twoCopiesOf(moveEchoToBeginning(audio, length));
         applyFilters(sound, audio);
         // Change the loudness to the value that the text of the sound requires. For example, 20 decibels more are a factor of 10.
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));

@@ -178,7 +178,7 @@ Words joinNotesInBrackets(const Words& words) {
 // Divides a time evenly among notes, chords and rests, and adds them with their times to `slots`. A group in brackets gets as
 // much time as a single note. For example, if "c5 [d5 e5]" lasts 1 second, c5 lasts 0.5 seconds, and d5 and e5 last 0.25 seconds
 // each.
-void divideTime(const Words& words, double start, double length, std::vector<TimedSymbol>& slots) {
+void addTimedSymbols(const Words& words, double start, double length, std::vector<TimedSymbol>& slots) {
     const Words items = joinNotesInBrackets(words);
     const double each = length / double(std::max<std::size_t>(1, items.size())); // seconds for each item
 
@@ -188,7 +188,7 @@ void divideTime(const Words& words, double start, double length, std::vector<Tim
 
         // Divide the time of a group among its notes. Add any other item to the result.
         if (item.front() == '[')
-            divideTime(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
+            addTimedSymbols(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
         else
             slots.push_back({start + double(i) * each, each, item, false}); // false: isFirstOfBar; the caller sets it later
     }
@@ -238,7 +238,7 @@ public:
         // Read instruments and phrases first, so that a sound can use them even if they are defined later or in another file.
         for (const Line& line : lines) runAndReportFault(line, [&] { readDefinition(line); });
         for (const Line& line : lines) runAndReportFault(line, [&] { readSoundLine(line); });
-        endSound();
+        addSoundToSongbook();
         return std::move(songbook_);
     }
 
@@ -311,13 +311,13 @@ private:
         if (word == "play")
             sectionOrder_ = split(line.notes);
         else if (word == "chords")
-            readChords(sections_[currentSection_].chords = insertPhrases(line.notes), 1);
+            readChords(sections_[currentSection_].chords = expandPhrases(line.notes), 1);
         else
             addVoice(line);
     }
 
     void beginSound(const Line& line) {
-        endSound();
+        addSoundToSongbook();
         if (line.wordsBeforeColon.size() < 2) throw Fault("the sound needs a name");
         sound_ = {};
         sound_.name = line.wordsBeforeColon[1];
@@ -359,13 +359,13 @@ private:
                                        [&](const Line& voice) { return voice.wordsBeforeColon[0] == line.wordsBeforeColon[0]; });
         Line& voice = same != voices.end() ? *same : voices.emplace_back();
         voice = line;
-        voice.notes = insertPhrases(line.notes);
+        voice.notes = expandPhrases(line.notes);
     }
 
     // Returns the part of the voice's name before the dot. For example, the voice "flute.high" uses the instrument "flute".
     static std::string instrumentName(const Line& line) { return splitAt(line.wordsBeforeColon[0], '.').front(); }
 
-    std::string insertPhrases(const std::string& notes, int depth = 0) {
+    std::string expandPhrases(const std::string& notes, int depth = 0) {
         if (depth > 8) throw Fault("a phrase contains itself");
         std::string result;
         for (const std::string& word : split(notes)) {
@@ -375,12 +375,12 @@ private:
             }
             const auto phrase = phrases_.find(word.substr(1));
             if (phrase == phrases_.end()) throw Fault("there is no phrase " + word.substr(1));
-            result += insertPhrases(phrase->second, depth + 1);
+            result += expandPhrases(phrase->second, depth + 1);
         }
         return result;
     }
 
-    void endSound() {
+    void addSoundToSongbook() {
         if (sound_.name.empty() || hasFault_) return;
         if (sectionOrder_.empty()) sectionOrder_.push_back("");
         double start = 0;
@@ -424,13 +424,13 @@ private:
                     for (const Words& bar : bars) checkNoteCount(bar);
                     for (std::size_t i = 0; i < barCount && !bars.empty(); ++i) {
                         const std::size_t first = slots.size();
-                        divideTime(bars[i % bars.size()], double(i) * barLength, barLength, slots);
+                        addTimedSymbols(bars[i % bars.size()], double(i) * barLength, barLength, slots);
                         if (slots.size() > first) slots[first].isFirstOfBar = true;
                     }
                 } else {
                     const Words words = split(line.notes);
                     const double lineLength = double(joinNotesInBrackets(words).size()) * stepMilliseconds_ / 1000;
-                    divideTime(words, 0, lineLength, slots);
+                    addTimedSymbols(words, 0, lineLength, slots);
                     length = std::max(length, lineLength);
                 }
                 addNotes(instrument, slots, start);
@@ -454,7 +454,7 @@ private:
         std::vector<TimedSymbol> slots;
         const std::vector<Words> written = splitIntoBars(text);
         for (std::size_t bar = 0; bar < written.size(); ++bar)
-            divideTime(written[bar], double(bar) * barLength, barLength, slots);
+            addTimedSymbols(written[bar], double(bar) * barLength, barLength, slots);
         for (const TimedSymbol& slot : slots) {
             if (slot.symbol == "-") continue;
             const Words halves = splitAt(slot.symbol, '/');

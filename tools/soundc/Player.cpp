@@ -90,7 +90,7 @@ int secondsToSamples(double seconds) { return int(std::lround(seconds * Audio::s
 // - key: MIDI key that starts the note
 void addPitchBends(const Note& note, const Instrument& instrument, double length, int channel, int key,
                    std::vector<MidiEvent>& events) {
-    const bool glides = note.keys.size() > 1; // from the pitch of the first key to the pitches of the other keys
+    const bool glides = note.midiKeys.size() > 1; // from the pitch of the first key to the pitches of the other keys
     const bool changesPitch = glides || instrument.vibrato != 0;
 
     // Change the pitch in small steps. A note with a constant pitch also needs one event, because the previous note may have
@@ -118,7 +118,7 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     // So go through the notes from the last to the first, and remember for each key when its next note starts.
     std::map<int, double> nextStart;
     for (const Note& note : notes | std::views::reverse) {
-        const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127); // the pitch at the start of the note
+        const int key = std::clamp(int(std::lround(note.midiKeys.front())), 0, 127); // the pitch at the start of the note
 
         // Calculate how many seconds the note sounds.
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);

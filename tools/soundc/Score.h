@@ -31,7 +31,7 @@ struct Instrument {
 // A note of a voice.
 struct Note {
     double start = 0, length = 0; // seconds; `start` is counted from the beginning of the sound
-    std::vector<double> keys;     // MIDI keys; a note that glides from pitch to pitch has several keys
+    std::vector<double> midiKeys; // MIDI keys; a note that glides from pitch to pitch has several keys
     double velocity = 0;          // how hard the note is struck, from 1 to 127
 };
 

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double twoPi = 2 * std::numbers::pi;
-constexpr double fadingPart = 0.4; // a note fades out during this last part of its length, because a sudden end would click
+constexpr double fadeOutFraction = 0.4; // a note fades out during this last part of its length, because a sudden end would click
 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
@@ -68,16 +68,16 @@ private:
 // Returns the pitch of a note `time` seconds after its start. The pitch changes if the note glides or has a vibrato. The unit is
 // MIDI keys. For example, 60.5 is half a semitone above the key 60.
 double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
-    double key = note.keys.front();
+    double key = note.midiKeys.front();
 
     // A note with several keys glides from each key to the next. All these glides take the same time.
-    if (note.keys.size() > 1) {
+    if (note.midiKeys.size() > 1) {
         // For example, the position 1.25 means that a quarter of the way from keys[1] to keys[2] is done.
-        const double position = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
-        const std::size_t from = std::min(std::size_t(position), note.keys.size() - 2);
+        const double position = std::clamp(time / note.length, 0.0, 1.0) * double(note.midiKeys.size() - 1);
+        const std::size_t from = std::min(std::size_t(position), note.midiKeys.size() - 2);
         const double share = position - double(from);
         const double smoothShare = share * share * (3 - 2 * share); // starts and ends each glide slowly
-        key = note.keys[from] + (note.keys[from + 1] - note.keys[from]) * smoothShare;
+        key = note.midiKeys[from] + (note.midiKeys[from + 1] - note.midiKeys[from]) * smoothShare;
     }
 
     // Add the vibrato, which moves the pitch up and down 6.5 times per second. It reaches its full strength after 0.12 seconds.
@@ -109,7 +109,7 @@ void addWaves(const Voice& voice, Audio& audio) {
         const double noteVolume = std::pow(note.velocity / 100, 2);           // 1 if the note is struck with the velocity 100
         constexpr double fullVolume = 0.25;                                   // the volume if both factors are 1
         const double volume = fullVolume * instrumentVolume * noteVolume;
-        const double fadeOutTime = length * fadingPart; // seconds at the end of the note
+        const double fadeOutTime = length * fadeOutFraction; // seconds at the end of the note
 
         // Find the first sample of the note, and the sample after its end.
         const std::size_t first = std::size_t(note.start * Audio::sampleRate);

@@ -51,7 +51,7 @@ private:
     void connectSignals();
     void executePlaceCommand(std::istream& words);
     void takeKeyboardFocus();
-    bool askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    bool askGameAboutAddress(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void answerQuestion(int question, bool allowed);
     void sendAddressToGame();
 
@@ -62,9 +62,9 @@ private:
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
     bool isInGameWindow_ = false;
-    std::map<int, Question> questions_;
-    int lastQuestion_ = 0;
-    std::string sentAddress_; // the address that was last sent to the game
+    std::map<int, Question> unansweredQuestions_;
+    int lastQuestionNumber_ = 0;
+    std::string lastSentAddress_; // the address that was last sent to the game
 };
 
 WebKitWebView* makeWebView() {
@@ -108,7 +108,7 @@ void Page::connectSignals() {
         g_signal_connect_swapped(sender, signal, GCallback(+handler), this);
     };
     on(view_, "decide-policy", [](Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
-        return page->askGame(decision, type);
+        return page->askGameAboutAddress(decision, type);
     });
     on(view_, "load-changed", [](Page* page, WebKitLoadEvent event) {
         if (event == WEBKIT_LOAD_COMMITTED) page->sendAddressToGame();
@@ -117,8 +117,8 @@ void Page::connectSignals() {
     // This signal reports addresses that a script has set. Ignore the signal while a page is loading, because it may then report
     // a redirect that the game has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
-        const bool hasLoadedPage = !webkit_web_view_is_loading(page->view_) && !page->sentAddress_.empty();
-        if (hasLoadedPage && page->questions_.empty()) page->sendAddressToGame();
+        const bool hasLoadedPage = !webkit_web_view_is_loading(page->view_) && !page->lastSentAddress_.empty();
+        if (hasLoadedPage && page->unansweredQuestions_.empty()) page->sendAddressToGame();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
         // True if the loading was stopped on purpose, for example because the game has refused the address.
@@ -179,7 +179,7 @@ void Page::executePlaceCommand(std::istream& words) {
 // WebKit, the library that shows the page, calls this function before it loads anything. The game decides which addresses the
 // page may open. So this function sends the address to the game, and WebKit waits. When the game has answered, answerQuestion()
 // is called. Returns true, which tells WebKit not to decide itself.
-bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+bool Page::askGameAboutAddress(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
     // If the game has already allowed the address, WebKit now asks what to do with the server's response. Show it if possible.
     // Otherwise, it would be a download, which is not allowed.
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
@@ -201,18 +201,18 @@ bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type
     const std::string newWindowAddress = opensNewWindow ? url : "";
 
     // Send the question to the game. The game repeats the question's number in its answer.
-    const int questionNumber = ++lastQuestion_;
-    questions_[questionNumber] = {g_object_ref(decision), newWindowAddress}; // g_object_ref() keeps `decision` alive
+    const int questionNumber = ++lastQuestionNumber_;
+    unansweredQuestions_[questionNumber] = {g_object_ref(decision), newWindowAddress}; // g_object_ref() keeps `decision` alive
     sendToGame("ask", questionNumber, url);
     return true; // tells WebKit to wait for the decision
 }
 
 // Called when the game has decided whether the page may open an address. WebKit, the library that shows the page, waits for this
-// decision. `number` is the number of the question that askGame() has sent to the game.
+// decision. `number` is the number of the question that askGameAboutAddress() has sent to the game.
 void Page::answerQuestion(int number, bool allowed) {
     // Find the question.
-    const auto found = questions_.find(number);
-    if (found == questions_.end()) return;
+    const auto found = unansweredQuestions_.find(number);
+    if (found == unansweredQuestions_.end()) return;
     const Question question = found->second;
 
     // Tell WebKit to load the address or to ignore it. WebKit must never open a new window, because there is only one window.
@@ -223,7 +223,7 @@ void Page::answerQuestion(int number, bool allowed) {
         webkit_policy_decision_ignore(question.decision);
 
     // Forget the question.
-    questions_.erase(found);
+    unansweredQuestions_.erase(found);
     g_object_unref(question.decision);
 
     // If the page wanted to open a new window, load the address in this window instead.
@@ -232,8 +232,8 @@ void Page::answerQuestion(int number, bool allowed) {
 
 void Page::sendAddressToGame() {
     const char* const url = webkit_web_view_get_uri(view_);
-    if (!url || sentAddress_ == url) return;
-    sentAddress_ = url;
+    if (!url || lastSentAddress_ == url) return;
+    lastSentAddress_ = url;
     sendToGame("at", webkit_web_view_can_go_back(view_), url);
 }
 

@@ -45,7 +45,7 @@ void requestToken() {
 
     // Listen for the device's answer, and for taps on notifications.
     static PushListener listener; // a second call of requestToken() does not add these functions again
-    push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
+    push.on(PushNotifications::TOKEN_RECEIVED, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
     push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
 

@@ -109,7 +109,7 @@ void LangManager::load(const std::string& wanted) {
     if (installed != Res::langData.end()) return parseLang(installed->second);
 
     // Otherwise, download the file from a server. If this is impossible, use English.
-    const std::string serverUrl = Shell::get().languageServerUrl();
+    const std::string serverUrl = Shell::get().languageFilesUrl();
     if (serverUrl.empty()) return loadEnglishInstead("No server for languages is set");
     const std::string url = VersionGame::doAntiCache(serverUrl + code + ".xml"); // adds the game's version to the URL
     languageRequest = rt::http().get(url, rt::permanentOwner(), [](const rt::HttpResult& result) {

@@ -9,16 +9,16 @@ namespace hollyfen {
 namespace {
 
 // Latin spelling of the letters from а to я. The letter ё has its own constant, because it is not in this range of Unicode.
-constexpr std::array<const char*, 32> letters{"a",  "b",  "v",  "g",   "d", "e", "zh", "z", "i",  "iy", "k",
-                                              "l",  "m",  "n",  "o",   "p", "r", "s",  "t", "u",  "f",  "h",
-                                              "ts", "ch", "sh", "sch", "`", "i", "`",  "e", "yu", "ya"};
+constexpr std::array<const char*, 32> latinLetters{"a",  "b",  "v",  "g",   "d", "e", "zh", "z", "i",  "iy", "k",
+                                                   "l",  "m",  "n",  "o",   "p", "r", "s",  "t", "u",  "f",  "h",
+                                                   "ts", "ch", "sh", "sch", "`", "i", "`",  "e", "yu", "ya"};
 constexpr const char* yo = "yo";
 
 std::string toLatin(char32_t letter) {
     if (letter == U'ё') return yo;
     if (letter == U'Ё') return rt::utf8::upper(yo);
-    if (letter >= U'а' && letter <= U'я') return letters[letter - U'а'];
-    if (letter >= U'А' && letter <= U'Я') return rt::utf8::upper(letters[letter - U'А']);
+    if (letter >= U'а' && letter <= U'я') return latinLetters[letter - U'а'];
+    if (letter >= U'А' && letter <= U'Я') return rt::utf8::upper(latinLetters[letter - U'А']);
     return rt::utf8::encode(letter);
 }
 

@@ -38,7 +38,7 @@ const std::string* soundFileOf(const std::string& id) {
 
 // Called before each sound effect. Returns true if this effect has not been played yet in the current game step. There are 60
 // game steps per second.
-bool isFirstInThisStep(const std::string& id) {
+bool isFirstPlayInThisStep(const std::string& id) {
     static rt::Ticks lastStep = -1;
     static std::set<std::string> soundsOfLastStep;
 
@@ -100,7 +100,7 @@ void SoundManager::turnMusicOnOff() {
 
 // Plays the same sound only once per game step. If it were played several times at once, it would be too loud.
 void SoundManager::playSound(const std::string& id) {
-    if (!soundEnabled || !isFirstInThisStep(id)) return;
+    if (!soundEnabled || !isFirstPlayInThisStep(id)) return;
     if (const std::string* file = soundFileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
 }
 

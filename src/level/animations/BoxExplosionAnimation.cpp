@@ -37,7 +37,7 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
     animationClock()
         .tween(cloud, FLY_TIME)
         .moveXTo(to.x)
-        .onUpdate(callUnlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
+        .onUpdate(callbackUnlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
         .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 

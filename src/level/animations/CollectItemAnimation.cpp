@@ -10,7 +10,7 @@ namespace hollyfen {
 namespace {
 constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001;
 // Scales of the item in the middle and at the end of its flight, relative to its scale at the start.
-constexpr double grownScale = 1.2, arrivedScale = 0.5;
+constexpr double midFlightScale = 1.2, arrivalScale = 0.5;
 } // namespace
 
 CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer)
@@ -52,10 +52,10 @@ void CollectItemAnimation::fly(double durationFactor) {
     // At the same time, let the item grow during the first half of the flight, and shrink during the second half.
     rt::clock()
         .tween(item, seconds / 2, rt::Ease::OutQuad)
-        .scaleTo(scale * grownScale)
+        .scaleTo(scale * midFlightScale)
         .delay(startDelay)
         .onComplete(
-            [item, seconds, scale] { rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scaleTo(scale * arrivedScale); });
+            [item, seconds, scale] { rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scaleTo(scale * arrivalScale); });
 
     // At the end, arrive() removes the item. Use a separate timer for this call. An animation of the item would end without the
     // call if the item disappeared, and the level would wait forever.

@@ -16,14 +16,14 @@ constexpr double farBlastReach = 5 * cellSize, nearBlastReach = 2 * cellSize;
 constexpr double farBlastStrength = 0.3;
 // When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
 // So pushFactorOfFarBlast() calculates as if they were 81 pixels away from the centre, not 71.
-constexpr double neighbourDistance = 81;
+constexpr double adjustedNeighbourDistance = 81;
 
 constexpr double popTimeShare = 0.1, popScale = 1.2;
 
 // The following two functions return the factor by which a blast increases the distance between a piece and the centre.
 double pushFactorOfNearBlast(double distance) { return nearBlastReach / distance; }
 double pushFactorOfFarBlast(double distance) {
-    if (distance == cellSize) distance = neighbourDistance;
+    if (distance == cellSize) distance = adjustedNeighbourDistance;
     return farBlastStrength * farBlastReach * farBlastReach / (distance * distance);
 }
 

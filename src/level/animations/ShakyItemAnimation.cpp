@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double shakeSeconds = 1, turnTimeShare = 0.1;
+constexpr double shakeSeconds = 1, tiltTimeShare = 0.1;
 constexpr double shakeAngle = -std::numbers::pi / 6;
 } // namespace
 
@@ -15,9 +15,9 @@ constexpr double shakeAngle = -std::numbers::pi / 6;
 // swings back like a spring.
 void ShakyItemAnimation::start() {
     if (!item_) return;
-    rt::clock().tween(item_.get(), shakeSeconds * turnTimeShare).rotateTo(shakeAngle).onComplete(this, [this] {
+    rt::clock().tween(item_.get(), shakeSeconds * tiltTimeShare).rotateTo(shakeAngle).onComplete(this, [this] {
         rt::clock()
-            .tween(item_.get(), shakeSeconds * (1 - turnTimeShare), rt::Ease::OutElastic)
+            .tween(item_.get(), shakeSeconds * (1 - tiltTimeShare), rt::Ease::OutElastic)
             .rotateTo(0)
             .onComplete(this, [this] {
                 // The item has come to rest.

@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int manyLayers = 8; // including the snow
+constexpr int manyLayersThreshold = 8; // including the snow
 constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
@@ -27,7 +27,7 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     // screen. On a screen with many layers, it consists of the first two layers.
     rt::Sprite& screen = Root3d::instance->gameContainer();
     screen.addAt(layer_, std::min(1, screen.childCount()));
-    const bool hasManyLayers = screen.childCount() >= manyLayers;
+    const bool hasManyLayers = screen.childCount() >= manyLayersThreshold;
     if (hasManyLayers) upLayer(); // moves the snow in front of the second layer
 
     // Start the first wave now, and another wave every ten seconds. Use rt::clock() for this, because it stands still while the

@@ -81,7 +81,7 @@ bool BaseBall::isSuper() const {
     return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
 }
 
-bool BaseBall::isMatchable() const { return PieceCode::hasTrait(type, PieceCode::MATCHES); }
+bool BaseBall::isMatchable() const { return PieceCode::hasTrait(type, PieceCode::MATCHABLE); }
 bool BaseBall::hasHitPoints() const { return PieceCode::hasTrait(type, PieceCode::HAS_HIT_POINTS); }
 
 std::string BaseBall::toString() const {

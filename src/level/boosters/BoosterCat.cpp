@@ -35,7 +35,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
     TimeoutUtil::callAfterFrames(
-        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
+        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 // The player has used the booster "cat" on a cell. A cat jumps onto this cell. Shows the cat in front of the pieces. Its landing
@@ -103,7 +103,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
 }
 
 void BoosterCat::onPiecesLanded() {
-    endPlay();
+    endAnimation();
     reportCompletionAndShutDown();
 }
 

@@ -34,7 +34,7 @@ std::string atlasOf(const Booster& booster) {
 }
 
 // Returns the point of the cursor's picture that lies on the chosen cell.
-rt::Point tipOf(const rt::FrameClip& picture, int booster) {
+rt::Point cursorTipOf(const rt::FrameClip& picture, int booster) {
     const double width = picture.width(), height = picture.height();
     if (booster == ShopListItems::BOOST_HAND) return {width / 3, height / 3}; // near the fingers
     if (booster == ShopListItems::BOOST_CAT) return {width / 2, height / 3};
@@ -103,7 +103,7 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     clip->setScale(scale);
 
     // Move the clip so that its tip points at the chosen cell. For example, the tip of the hand is near the fingers.
-    const rt::Point tip = tipOf(*clip, boosterId_);
+    const rt::Point tip = cursorTipOf(*clip, boosterId_);
     clip->setPosition(-tip.x, -tip.y);
     rt::clock().add(*clip); // starts the animation
     return clip;

@@ -24,8 +24,8 @@ rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLay
 
 bool BoosterEffect::boosterPlay() { return levelPart<RunningBoosterAnimations>().count > 0; }
 
-// Must be called when the animation of a booster begins. The player cannot leave the level until endPlay() is called.
-void BoosterEffect::beginPlay() {
+// Must be called when the animation of a booster begins. The player cannot leave the level until endAnimation() is called.
+void BoosterEffect::beginAnimation() {
     // Count the animations that are running in this level. boosterPlay() returns true while there are any. Count this animation
     // only once, even if this function is called again.
     if (!isPlaying_) ++levelPart<RunningBoosterAnimations>().count;
@@ -35,7 +35,7 @@ void BoosterEffect::beginPlay() {
     BubbleMain::getInstance()->pauseTimeForHelper(true);
 }
 
-void BoosterEffect::endPlay() {
+void BoosterEffect::endAnimation() {
     if (isPlaying_) --levelPart<RunningBoosterAnimations>().count;
     isPlaying_ = false;
     BubbleMain::getInstance()->pauseTimeForHelper(false); // the countdown usually continues at the player's next touch
@@ -51,7 +51,7 @@ void BoosterEffect::onShutDown() {
 }
 
 void BoosterEffect::playOnce(SkelObject& figure, const char* state) {
-    BoosterCursorView::animateFromCursor(figure);
+    BoosterCursorView::glideFromCursor(figure);
     LevelState::current().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }

@@ -18,7 +18,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double handFrameRate = 15;
-constexpr int holdingFrame = 15;
+constexpr int closedHandFrame = 15;
 constexpr double growBackSeconds = 0.5, glideSeconds = 0.4;
 constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
 constexpr double carriedScale = 1.1, superScale = 1.2, originalPieceAlpha = 0.5;
@@ -60,7 +60,7 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     if (!firstCell_) {
         // This is the first tap. Show a hand that takes the piece.
         firstCell_ = &cell;
-        grab();
+        grabPiece();
         if (cursor) cursor->setVisible(false); // the animated hand replaces the cursor
     } else if (&cell == firstCell_) {
         // The player has tapped the first cell again. The caller now cancels the booster.
@@ -75,7 +75,7 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
 
 // Called when the player has tapped the first cell for the booster "hand". Shows a hand that closes over the cell and lifts its
 // piece. From then on, the hand follows the finger.
-void BoosterHand::grab() {
+void BoosterHand::grabPiece() {
     isBusy_ = true; // the booster ignores taps until finishGrab() is called
 
     // Create a container over the cell. It contains the hand, and later also the piece.
@@ -142,7 +142,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
 void BoosterHand::finishGrab() {
     isBusy_ = false;
     levelClock().remove(*hand_);
-    hand_->goToFrame(holdingFrame);
+    hand_->goToFrame(closedHandFrame);
 }
 
 // The hand holds a piece, and the player must choose the second cell. Called when the player touches the screen or moves the
@@ -172,7 +172,7 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
 // the second cell. Then BubbleField swaps the two pieces. The parameter is not needed, because this object already knows both
 // cells.
 void BoosterHand::applyToCell(BubbleCell*) {
-    beginPlay(); // until finish() is called, the player cannot leave the level
+    beginAnimation(); // until finish() is called, the player cannot leave the level
 
     // Put the hand over the second cell, in front of everything else.
     levelClock().remove(glideTween_); // the hand may still be on its way

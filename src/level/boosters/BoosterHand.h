@@ -27,7 +27,7 @@ protected:
     void onShutDown() override;
 
 private:
-    void grab();
+    void grabPiece();
     void liftPiece(const BallPtr& piece);
     void finishGrab();
     void followFinger(rt::TouchEvent& event);

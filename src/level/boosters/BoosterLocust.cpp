@@ -32,7 +32,7 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
     // A third of a second later, finish() tells the field to clear the row. After that, the player can make the next move.
     // OnClear::Keep: the game sometimes cancels all delayed calls with TimeoutUtil::clearQueue(), but it then keeps this one.
     TimeoutUtil::callAfterFrames(
-        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
+        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 } // namespace hollyfen

@@ -29,7 +29,7 @@ namespace hollyfen {
 namespace {
 
 // Delay in milliseconds before the field can be tapped, so that the tap that selects a booster does not also choose a cell.
-constexpr int listenDelayMilliseconds = 50;
+constexpr int tapDelayMilliseconds = 50;
 constexpr int noBooster = -1;
 
 // Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
@@ -38,7 +38,7 @@ int lastUsedBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> answerWaitTimer;
 
 // A clearer name for this flag. It is true until the server has confirmed the last use of a booster.
-bool& isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
+bool& isBoosterUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
 
 OwnedCallback<bool> makeUpdateDoneCallback() {
     return [](bool) { BoosterManager::onUpdateDone(); };
@@ -64,14 +64,14 @@ private:
     void highlightCells();
     void onTouch(rt::TouchEvent& event);
     bool chooseCell(BubbleCell& cell);
-    bool canHandUse(BubbleCell& cell) const;
+    bool canUseHandOn(BubbleCell& cell) const;
     void buyIfNeededAndUse(std::function<void()> use);
     void useOnCell(BubbleCell& cell);
     void useBoosterComplete();
 
     ShopListItems::Item selectedBooster_;
-    bool mustBuy_ = false, isBuying_ = false;
-    rt::TimerId listenTimer_ = 0;
+    bool mustBuyBooster_ = false, isBuyingBooster_ = false;
+    rt::TimerId tapDelayTimer_ = 0;
 };
 
 // Called when the player taps a booster, an item that helps in a level. The tap has one of these effects:
@@ -80,7 +80,7 @@ private:
 // - Other boosters are usually used immediately.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     // Ignore the tap during a purchase or a turn, or if the player has not unlocked this booster yet.
-    if (isBuying_ || !BoosterUse::canUse(*booster)) return;
+    if (isBuyingBooster_ || !BoosterUse::canUse(*booster)) return;
 
     // During the tutorial, the player must use the selected booster and cannot choose another one.
     const bool isTutorialRunning = HelperHF::onScreen || HelperHF::fieldIgnoresTouches;
@@ -93,7 +93,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
 
     // The player can use the next booster only when the server has confirmed the last use. If it has not done this yet, the
     // device is probably offline. Tell this to the player, and report the last use again.
-    if (isLastUseUnconfirmed) {
+    if (isBoosterUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster();
     }
@@ -107,8 +107,8 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
 
     // If the player does not own the booster, they must have enough gold to buy it.
-    mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
-    if (mustBuy_) {
+    mustBuyBooster_ = UserBoosters::getCountById(booster->numericId()) < 1;
+    if (mustBuyBooster_) {
         SoundManager::playSound(MSound::SELECT_BOOSTER); // the player hears the tap even if they have too little gold
         const bool hasEnoughGold = Main::player.canBuy(booster->getLevelPrice());
         if (!hasEnoughGold) return;
@@ -141,7 +141,7 @@ void BoosterSelection::usePlusOneBooster() {
 
 // Called when the player has tapped the booster "five moves". Gives them five more moves.
 void BoosterSelection::useFiveMovesBooster() {
-    if (mustBuy_) return selectBooster(); // the player does not own the booster yet; the next tap on the field buys it
+    if (mustBuyBooster_) return selectBooster(); // the player does not own the booster yet; the next tap on the field buys it
 
     const int boosterNumber = selectedBooster_->numericId();
     BoosterUse::giveFiveMoves();
@@ -167,7 +167,7 @@ void BoosterSelection::selectBooster() {
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
 
     // Wait for the tap on a cell. Start a moment later, so that the tap on the booster does not also choose a cell.
-    listenTimer_ = rt::timers().afterMilliseconds(listenDelayMilliseconds, this, [this] { listenToTouches(); });
+    tapDelayTimer_ = rt::timers().afterMilliseconds(tapDelayMilliseconds, this, [this] { listenToTouches(); });
 
     BoosterUse::hideTutorialGuide(); // hides the cook and the arrow of the tutorial
 }
@@ -189,7 +189,7 @@ void BoosterSelection::highlightCells() {
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
     // Ignore the touch while the player must wait, for example for the server or for the end of a turn.
     const bool isSpinnerShown = LevelLoadingPanel::isSpinnerShown();
-    if (isBuying_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
+    if (isBuyingBooster_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
 
     // Move the cursor to the cell under the finger.
     BubbleCell* const cell = field().getCellByCoords(event.touch.globalPosition);
@@ -218,7 +218,7 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (isGrabbingPiece) return false;
 
     // Tell the hand which cell the player has tapped. Ignore a cell on which the hand cannot be used.
-    if (canHandUse(cell)) hand->chooseNextCell(cell, cursor.get());
+    if (canUseHandOn(cell)) hand->chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
     // Ask the hand what to do next.
@@ -235,7 +235,7 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
 
 // Returns true if the player can choose this cell as the next cell for the hand. The first cell must contain a piece. The second
 // cell can be empty.
-bool BoosterSelection::canHandUse(BubbleCell& cell) const {
+bool BoosterSelection::canUseHandOn(BubbleCell& cell) const {
     const bool isFirstCell = !hand->firstCell();
     return field().checkUseBooster(cell) && !(isFirstCell && cell.isEmpty());
 }
@@ -243,12 +243,12 @@ bool BoosterSelection::canHandUse(BubbleCell& cell) const {
 // Called when the player wants to use the selected booster. `use` is the function that uses it. If the player does not own the
 // booster yet, this function buys it first.
 void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
-    if (!mustBuy_) return use();
+    if (!mustBuyBooster_) return use();
 
     // Called when the player has bought the booster. Uses it if the level still waits for the player's next move. If not, the
     // player keeps the booster.
     const auto bought = [this, use] {
-        isBuying_ = mustBuy_ = false;
+        isBuyingBooster_ = mustBuyBooster_ = false;
         if (selectedBooster_ && BoosterUse::isFieldReady())
             use();
         else
@@ -258,12 +258,12 @@ void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
 
     // Called if the purchase has failed.
     const auto failed = [this] {
-        isBuying_ = false;
+        isBuyingBooster_ = false;
         deselectBooster();
     };
 
     // Start the purchase. It calls one of the two functions when it ends.
-    isBuying_ = true;
+    isBuyingBooster_ = true;
     Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed});
 }
 
@@ -279,7 +279,7 @@ void BoosterSelection::useBoosterComplete() {
     ++useCount;
     lastUsedBooster = selectedBooster_->numericId();
     deselectBooster();
-    isLastUseUnconfirmed = true; // must be set before the request is sent, because the response may come immediately
+    isBoosterUseUnconfirmed = true; // must be set before the request is sent, because the response may come immediately
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastUsedBooster, makeUpdateDoneCallback());
 }
@@ -298,7 +298,7 @@ void BoosterSelection::deselectBooster() {
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // tells the field that no booster is selected
 
     // Stop waiting for a tap on a cell, and remove the highlight from the cell.
-    rt::timers().cancel(listenTimer_);
+    rt::timers().cancel(tapDelayTimer_);
     boosterLayer().off(rt::DisplayObject::TOUCH, this);
     field().off(rt::DisplayObject::FRAME, this);
     SelectionCells::updateSingleSelection(nullptr);
@@ -321,7 +321,7 @@ void BoosterManager::refreshLastUseBooster() {
     if (lastUsedBooster == noBooster)
         onUpdateDone();
     else
-        Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
+        Connection::repeatBoosterUseReport(lastUsedBooster, &BoosterManager::onUpdateDone);
 
     // Tell the field that no booster is selected (0). The player must select the booster again.
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
@@ -340,7 +340,7 @@ void BoosterManager::completeTimerWait() {
 
 void BoosterManager::onUpdateDone() {
     Log::add("BoosterManager.onUpdateDone");
-    isLastUseUnconfirmed = false;
+    isBoosterUseUnconfirmed = false;
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
@@ -364,7 +364,7 @@ int BoosterManager::useCount() { return levelPart<BoosterSelection>().useCount; 
 
 void BoosterManager::reset() {
     levelPart<BoosterSelection>().deselectBooster();
-    isLastUseUnconfirmed = false;
+    isBoosterUseUnconfirmed = false;
     completeTimerWait();
 }
 

@@ -53,7 +53,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     waitingPieces_.assign(pieces.begin(), pieces.end()); // each of them waits for its raindrop
 
     // Until finish() is called, the player cannot leave the level, touch the field or rotate the screen.
-    beginPlay();
+    beginAnimation();
     field.lockField();
     keepScreenFromRotating();
 
@@ -66,7 +66,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     // raindrop has fallen. This function also calls finish() at the end.
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
-    tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
+    tambourine_->playState(SkelObject::SHOW, callbackUnlessEnded([this] { beatTambourine(); }));
 
     // In about half a second, let the rain begin.
     rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { letRaindropsFall(); });
@@ -107,9 +107,9 @@ void BoosterPlusOne::darkenField() {
 
 void BoosterPlusOne::beatTambourine() {
     if (waitingPieces_.empty())
-        tambourine_->playState(SkelObject::HIDE, callUnlessEnded([this] { finish(); }), 1);
+        tambourine_->playState(SkelObject::HIDE, callbackUnlessEnded([this] { finish(); }), 1);
     else
-        tambourine_->playState(SkelObject::ACTION, callUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
+        tambourine_->playState(SkelObject::ACTION, callbackUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
 }
 
 // The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). letRaindropsFall() has started a timer, which calls
@@ -129,7 +129,7 @@ void BoosterPlusOne::raiseValueOfNextPiece() {
     // When the drop has landed, raise the piece's value. OnClear::Keep: the game sometimes cancels all delayed calls with
     // TimeoutUtil::clearQueue(), but it then keeps this one.
     const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
-    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::WhenQueueCleared::Keep);
     SoundManager::playSound(MSound::RAIN_DROP);
 
     // After the last piece, let the darkness over the field fade.
@@ -149,7 +149,7 @@ void BoosterPlusOne::finish() {
     darkOverlay_->dispose();
 
     // Let the player leave the level again, and continue the countdown of a timed level.
-    endPlay();
+    endAnimation();
     BubbleMain::getInstance()->startCountdown();
 
     shutDown(); // ends this object's timers; the object itself exists until the end of the game step

@@ -11,13 +11,13 @@ public:
     BubbleCell* cell() const { return cell_; }
     virtual void applyToCell(BubbleCell* target) {
         cell_ = target;
-        beginPlay();
+        beginAnimation();
     }
 
 protected:
     void finish() {
         reportCompletion();
-        endPlay();
+        endAnimation();
         shutDown();
     }
 

@@ -40,7 +40,7 @@ constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGR
 
 // Clearer names for the sounds and the quest event of other overlays that are hit.
 constexpr const char *flowerSound = MSound::UPGRADE_STONE, *cloudSound = MSound::UPDATE_CLOUD,
-                     *leavesSound = MSound::UPGRADE_LEAVES, *frogSound = MSound::SWAMP_REMOVE;
+                     *leafSound = MSound::UPGRADE_LEAVES, *frogSound = MSound::SWAMP_REMOVE;
 constexpr const char* questEventOfFrog = QuestEvent::DESTROY_REEDS; // removed swamp counts for the same quests
 
 // The image that flies to the counter of a level target when an overlay or glass has been cleared.
@@ -83,17 +83,17 @@ void BubbleCell::setBall(BallPtr ball) {
 }
 
 // Changes the snow on this cell. `level` is the number of layers, from 0 to 3.
-void BubbleCell::setSnowLevel(int level) {
-    if (level == snowLevel_) return;
+void BubbleCell::setSnowDepth(int level) {
+    if (level == snowDepth_) return;
 
     // The first snow puts out the fuse of a cherry bomb.
     CherryBombBall* const bomb = cherryBombIn(ball_); // null if the cell contains no cherry bomb
-    if (snowLevel_ == 0 && bomb) bomb->extinguishFuse();
+    if (snowDepth_ == 0 && bomb) bomb->extinguishFuse();
 
-    snowLevel_ = level;
+    snowDepth_ = level;
 
     // When all snow has melted, the fuse burns again. The piece may also get a bonus.
-    if (snowLevel_ == 0) {
+    if (snowDepth_ == 0) {
         giveThawBonus();
         if (bomb) bomb->lightFuse();
     }
@@ -232,10 +232,10 @@ void BubbleCell::playOverlayHit(bool disappears) {
         else
             SoundManager::addPostSound(flowerSound);
     } else if (isCloud()) {
-        playCloudChange(overlay_);
+        fadeOutOldCloud(overlay_);
         SoundManager::addPostSound(cloudSound);
     } else if (isLeaves()) {
-        SoundManager::addPostSound(leavesSound);
+        SoundManager::addPostSound(leafSound);
         if (disappears) QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
     } else if (isFrog) { // it always disappears
         SoundManager::addPostSound(frogSound);
@@ -295,12 +295,12 @@ void BubbleCell::raiseDust() {
 
 void BubbleCell::collectCloud(int stage) {
     if (isLevelTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
-    playCloudChange(stage);
+    fadeOutOldCloud(stage);
     changeCellType(CellType::BLANK);
 }
 
 // Lets the picture of the cloud's old stage grow and fade in front of the new picture.
-void BubbleCell::playCloudChange(int stage) {
+void BubbleCell::fadeOutOldCloud(int stage) {
     BubbleCellBackground* view = cellView();
     if (!view || !view->parent()) return;
     CloudUpdateAnimation animation;
@@ -347,7 +347,7 @@ bool BubbleCell::collectElement(int delay) {
         return false;
     }
 
-    if (isSnowCovered()) setSnowLevel(0);
+    if (isSnowCovered()) setSnowDepth(0);
     if (isSpiderWeb()) destroySpiderWeb();
 
     // Take the piece out of the cell, and collect it.
@@ -380,7 +380,7 @@ void BubbleCell::upgradeElement() {
 }
 
 void BubbleCell::applySnowball(int level) {
-    setSnowLevel(level);
+    setSnowDepth(level);
     if (level <= 0 || !ball_ || ball_->extraValue() == 0) return;
     // Make the extra value permanent. Otherwise, the frozen piece would lose it when the player makes the next match.
     ball_->setExtraValuePermanent(ball_->extraValuePermanent() + ball_->extraValue());
@@ -388,7 +388,7 @@ void BubbleCell::applySnowball(int level) {
 }
 
 void BubbleCell::meltSnow() {
-    setSnowLevel(std::max(0, snowLevel_ - 1));
+    setSnowDepth(std::max(0, snowDepth_ - 1));
     rt::timers().afterMilliseconds(turnDelayAfterSnowMelt, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });

@@ -45,8 +45,8 @@ public:
     int getCellType() const { return overlay_; }
     const BallPtr& ball() const { return ball_; }
     void setBall(BallPtr ball);
-    int snowLevel() const { return snowLevel_; }
-    void setSnowLevel(int level);           // `level`: 0 (no snow) to 3
+    int snowDepth() const { return snowDepth_; }
+    void setSnowDepth(int level);           // `level`: 0 (no snow) to 3
     BubbleCellBackground* cellView() const; // the display object of the cell's overlay; null if the cell has no overlay
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
@@ -65,7 +65,7 @@ public:
     bool isSpiderWeb() const { return isSpiderWebType(overlay_); }
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
-    bool isSnowCovered() const { return snowLevel_ > 0; }
+    bool isSnowCovered() const { return snowDepth_ > 0; }
     // True if leaves, swamp or snow cover the cell. The piece in this cell can then be neither moved nor matched.
     bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); }
     bool isSticky() const { return isSpiderWeb(); }
@@ -119,7 +119,7 @@ private:
     void giveThawBonus();
     void collectElementLater(int delay);
     void reportCollected();
-    void playCloudChange(int stage);
+    void fadeOutOldCloud(int stage);
     // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.
     void collectItem(int code);
     void playOverlayHit(bool disappears);
@@ -131,7 +131,7 @@ private:
 
     int ground_, overlay_;
     BallPtr ball_;
-    int snowLevel_ = 0;
+    int snowDepth_ = 0;
 };
 
 } // namespace hollyfen

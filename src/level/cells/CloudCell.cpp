@@ -23,9 +23,9 @@ constexpr double cloudScale = 0.9, cloudX = 2, rainCloudX = 4;
 // the same time.
 constexpr int delayStep = 300, delayStepCount = 20;
 
-constexpr double flashFrameRate = 15, flashPause = 2000;
+constexpr double lightningFrameRate = 15, lightningPause = 2000;
 constexpr double fadeSeconds = 1;
-constexpr double haloOffset = -14, haloSeconds = 7;
+constexpr double haloOffset = -14, haloTurnSeconds = 7;
 constexpr double raindropChance = 0.015;
 constexpr rt::Rect raindropArea{39.5, 71, 50, 10};
 
@@ -63,7 +63,7 @@ void CloudCell::destroy() { cloud_->dispose(); }
 // milliseconds until the first flash.
 void CloudCell::buildLightningCloud(double startDelay) {
     // Create the animation of one flash. Until it starts, it shows its first picture.
-    rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashFrameRate)).get();
+    rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), lightningFrameRate)).get();
     clip->setLoop(false);
 
     // Plays the animation once.
@@ -75,7 +75,7 @@ void CloudCell::buildLightningCloud(double startDelay) {
     // After each flash, wait for two seconds, and flash again.
     clip->on(rt::FrameClip::COMPLETE, clip, [clip, flash] {
         rt::clock().remove(*clip);
-        rt::timers().afterMilliseconds(flashPause, clip, flash);
+        rt::timers().afterMilliseconds(lightningPause, clip, flash);
     });
 
     rt::timers().afterMilliseconds(startDelay, clip, flash); // the first flash
@@ -104,7 +104,7 @@ void CloudCell::buildSunnyCloud(double startDelay) {
     const auto halo = cloud_->add(makeAtlasPicture("light"));
     halo->setPosition(haloOffset, haloOffset);
     PivotPoint::center(*halo); // lets the rays rotate around their middle
-    rt::clock().tween(halo.get(), haloSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
+    rt::clock().tween(halo.get(), haloTurnSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
 
     // Add the cloud in front of the rays, and the glow in front of the cloud.
     cloud_->add(makeAtlasPicture("tucha_00_cloud_3"));

@@ -34,7 +34,7 @@ int shortestTurn(int from, int to) {
     return turn > 180 ? turn - 360 : turn;
 }
 
-rt::TexturePtr webTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SpiderWebCell::PICTURE); }
+rt::TexturePtr spiderWebTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SpiderWebCell::PICTURE); }
 
 } // namespace
 
@@ -46,7 +46,7 @@ void SpiderCell::onCreated() {
     group->setPosition(cellSize / 2, cellSize / 2);
 
     // Add the nest, which is a web.
-    group->add(makeCentredPicture(webTexture(), {}, nestScale));
+    group->add(makeCentredPicture(spiderWebTexture(), {}, nestScale));
 
     // Add the spider. Its head points up. setDirection() later rotates `spider_`, so the clip is inside this sprite.
     spider_ = group->add(rt::make<rt::Sprite>());
@@ -114,7 +114,7 @@ void SpiderCell::throwWeb(BubbleCell& target) {
     const double scaleAtTarget = (end - head).length() * scalePerPixel;
 
     // Create a small web at the head. It makes half a turn during its flight.
-    rt::Picture* const web = layer.add(makeCentredPicture(webTexture(), head, startScale)).get();
+    rt::Picture* const web = layer.add(makeCentredPicture(spiderWebTexture(), head, startScale)).get();
     rt::clock().tween(web, throwSeconds).rotateTo(std::numbers::pi);
 
     // Let the web fly and grow. When it arrives, the cell gets its own web. The flying web shrinks, fades and is removed.

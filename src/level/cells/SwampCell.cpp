@@ -18,7 +18,7 @@ namespace {
 
 struct ReedLayer {
     const char* picture;
-    double maxAngle, seconds; // the angle is in radians; `seconds`: duration of the movement from left to right
+    double maxAngle, swaySeconds; // the angle is in radians; `swaySeconds`: duration of the movement from left to right
 };
 constexpr ReedLayer reedLayers[] = {
     {"swamp_bush_back", 0.02 * std::numbers::pi, 3},
@@ -36,7 +36,7 @@ void sway(rt::DisplayObject& reeds, const ReedLayer& layer) {
     // reeds of different cells from moving in step.
     reeds.setRotation(-layer.maxAngle);
     rt::clock()
-        .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
+        .tween(&reeds, layer.swaySeconds, rt::Ease::InOutQuad)
         .rotateTo(layer.maxAngle)
         .delay(rt::visualRandom().fraction())
         .repeatForever()

@@ -21,7 +21,8 @@ struct Emission {
     const char* preset;
     double chanceWithFewFrogs, chanceWithManyFrogs; // chance in each game step that the effect starts
 };
-constexpr Emission emissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001}, {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
+constexpr Emission particleEmissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001},
+                                          {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
 constexpr int manyFrogs = 6;
 
 } // namespace
@@ -32,8 +33,8 @@ void SwampGeneratorCell::onCreated() {
     // Add an empty sprite in the middle of the cell. emitParticles() later creates the mist in this sprite. It must be added
     // before the frog, so that the mist is behind the frog.
     constexpr rt::Point centre{cellSize / 2, cellSize / 2};
-    mistPoint_ = add(rt::make<rt::Sprite>());
-    mistPoint_->setPosition(centre.x, centre.y);
+    mistLayer_ = add(rt::make<rt::Sprite>());
+    mistLayer_->setPosition(centre.x, centre.y);
 
     // Add the frog in the middle of the cell. Its pivot is the point between its feet. This point stays in place when the frog
     // breathes. It lies half the frog's height below the middle of the cell.
@@ -56,9 +57,9 @@ void SwampGeneratorCell::onCreated() {
 }
 
 void SwampGeneratorCell::emitParticles() {
-    for (const Emission& emission : emissions)
+    for (const Emission& emission : particleEmissions)
         if (rt::visualRandom().chance(fieldHasFewFrogs_ ? emission.chanceWithFewFrogs : emission.chanceWithManyFrogs))
-            ParticleManager::createParticles(*mistPoint_, emission.preset);
+            ParticleManager::createParticles(*mistLayer_, emission.preset);
 }
 
 } // namespace hollyfen

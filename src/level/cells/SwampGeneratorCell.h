@@ -12,7 +12,7 @@ protected:
 private:
     void emitParticles();
 
-    rt::SpritePtr mistPoint_;
+    rt::SpritePtr mistLayer_;
     bool fieldHasFewFrogs_ = true;
 };
 

@@ -70,7 +70,7 @@ int BeatFriendOnLevelDialog::playersBestScore() const {
     return best;
 }
 
-void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::offerConnectButton(*this, "share_button"); }
+void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::addConnectButtonForGuest(*this, "share_button"); }
 
 void BeatFriendOnLevelDialog::onShowCompleteHandler() {
     TopFriendsDialog::onShowCompleteHandler();

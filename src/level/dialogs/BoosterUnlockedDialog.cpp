@@ -26,7 +26,7 @@ constexpr int lastLevelWithoutShareButton = 10;
 constexpr double pulseSeconds = 0.666, pulseScale = 1.15;
 
 struct PostPicture {
-    std::string_view item;
+    std::string_view shopItemName;
     const WallPostImageType* picture;
 };
 constexpr PostPicture postPictures[] = {
@@ -52,7 +52,7 @@ void startPulsing(rt::Picture& icon) {
 }
 
 const WallPostImageType* pictureForPost(const Booster& item) {
-    const auto found = std::ranges::find(postPictures, item.name(), &PostPicture::item);
+    const auto found = std::ranges::find(postPictures, item.name(), &PostPicture::shopItemName);
     return found == std::end(postPictures) ? &WallPostImageType::OPEN_BOOSTER_CAT : found->picture;
 }
 

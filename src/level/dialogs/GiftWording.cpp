@@ -26,23 +26,23 @@ std::string nameOf(const rt::Value& gift) {
 }
 
 // Returns for example "3 days".
-std::string timeLeftOf(const rt::Value& gift) {
+std::string timeLeftText(const rt::Value& gift) {
     const std::string id = idOf(gift);
     return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
 }
 
 // Returns for example "– 3 days" or, in Russian, "на 3 дня" ("for 3 days").
-std::string durationOfAmulet(const rt::Value& gift) {
+std::string amuletDurationText(const rt::Value& gift) {
     const std::string dash = rt::utf8::lower(LangManager::get("time_passed")); // in Russian, "на срок" ("for a period of")
-    return rt::utf8::substring(dash, 0, 3) + timeLeftOf(gift);                 // takes only "на " from the Russian text
+    return rt::utf8::substring(dash, 0, 3) + timeLeftText(gift);               // takes only "на " from the Russian text
 }
 
 // Returns for example "– 30 days". In Russian, a subscription for one day is "на 1 день" ("for 1 day"), but a longer subscription
 // is "на срок 30 дней" ("for a period of 30 days").
-std::string durationOfSubscription(const rt::Value& gift) {
+std::string subscriptionDurationText(const rt::Value& gift) {
     const std::string dash = rt::utf8::lower(LangManager::get("time_passed")); // in Russian, "на срок"
     const bool isShort = gift["days"].integer() <= 1;
-    return (isShort ? rt::utf8::substring(dash, 0, 2) : dash) + " " + timeLeftOf(gift);
+    return (isShort ? rt::utf8::substring(dash, 0, 2) : dash) + " " + timeLeftText(gift);
 }
 
 // Returns for example "Magic wand x2", or "Amulet of Movement – 3 days" for a gift that expires.
@@ -50,9 +50,9 @@ std::string nameAndCountOf(const rt::Value& gift) {
     const std::string name = nameOf(gift);
     if (name.empty()) return {};
     const int item = isGold(gift) ? 0 : gift["id"].integer();
-    if (item == ShopListItems::VIP_SUBSCRIPTION) return gift.has("days") ? name + " " + durationOfSubscription(gift) : name;
+    if (item == ShopListItems::VIP_SUBSCRIPTION) return gift.has("days") ? name + " " + subscriptionDurationText(gift) : name;
     const bool expires = ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item);
-    return name + " " + (expires ? durationOfAmulet(gift) : countText(gift["count"].integer()));
+    return name + " " + (expires ? amuletDurationText(gift) : countText(gift["count"].integer()));
 }
 
 GiftWording wordingOfGift(const rt::Value& gift) {

@@ -61,7 +61,7 @@ void HelpJammedFriend::fillLayout() {
     Container& frame = getChild<Container>("friends_holder");
     rt::Sprite& avatar = frame.getChild<rt::Sprite>("avatar_holder");
     frame.setIndexOf(avatar, 0); // moves the photo behind the frame
-    ImageLoaderA::loadAva(helper->second->largePhoto(), avatar);
+    ImageLoaderA::loadAva(helper->second->largePhotoUrl(), avatar);
 }
 
 // Called when the player accepts the extra moves or seconds that a friend has sent, or closes the dialog.

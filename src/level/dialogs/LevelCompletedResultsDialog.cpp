@@ -74,13 +74,13 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startRevealingStars();
-    if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWinAfterStars(reportWin);
+    if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWinAfterStarAnimation(reportWin);
     TopFriendsDialog::onShowCompleteHandler();
 }
 
 // This dialog shows the results of a won level, and its stars appear one after the other. Calls `reportWin` after the last star,
 // even if the player has closed the dialog by then.
-void LevelCompletedResultsDialog::reportWinAfterStars(const std::function<void()>& reportWin) {
+void LevelCompletedResultsDialog::reportWinAfterStarAnimation(const std::function<void()>& reportWin) {
     const auto reportAndStartTutorial = [reportWin, level = game_->level] {
         reportWin(); // also unlocks the next level
 

@@ -31,7 +31,7 @@ protected:
 private:
     void onShare();
     rt::DisplayObject* star(int number) const { return findChild("star" + std::to_string(number)); }
-    void reportWinAfterStars(const std::function<void()>& reportWin);
+    void reportWinAfterStarAnimation(const std::function<void()>& reportWin);
     void startRevealingStars();
     void revealNextStar();
     void revealStar();

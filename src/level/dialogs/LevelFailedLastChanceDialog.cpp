@@ -28,7 +28,7 @@ namespace {
 constexpr int giftsForAskedFriend[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
-constexpr double askPauseMilliseconds = 2000;
+constexpr double askButtonPauseMilliseconds = 2000;
 // Name of the text field that asks for help against a cherry bomb. The translation "ask_friends" belongs to another text field.
 constexpr const char* cherryBombTextName = "ask_friends";
 
@@ -112,7 +112,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
 void LevelFailedLastChanceDialog::fillPermissionPanel() {
     Container& panel = getChild<Container>("permissionPanel");
     panel.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
-    panel.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
+    panel.onPress("allow_button", LangManager::get("allow_permissions"), [this] { requestFacebookPermissions(); });
 }
 
 // Writes the texts of the panel beside the dialog. There, the player can ask a friend for help after losing a level.
@@ -143,7 +143,7 @@ void LevelFailedLastChanceDialog::showSidePanel(SidePanel kind) {
     getChild("permissionPanel").setVisible(kind == SidePanel::FacebookPermission);
 
     // Show the friend's photo on the friend panel. If this panel is hidden, this has no visible effect.
-    if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
+    if (friendToAsk_) Portrait{friendToAsk_->photoUrl, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
     enableAskButton(friendToAsk_ != nullptr);
 
     // Centre the dialog together with its panel. If the dialog is not open yet, the base class does this when it appears.
@@ -188,7 +188,7 @@ void LevelFailedLastChanceDialog::onAskFriend() {
     // After a tap, ignore the button for two seconds, so that the request is not sent twice.
     const bool wasJustPressed = rt::gameMilliseconds() < askButtonReadyTime_;
     if (!friendToAsk_ || isClosingOrClosed() || wasJustPressed || !NetworkChecker::getInstance().networkAvailable()) return;
-    askButtonReadyTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
+    askButtonReadyTime_ = rt::gameMilliseconds() + askButtonPauseMilliseconds;
 
     // The social network calls one of these functions when the request was sent, has failed or was cancelled by the player.
     using Ids = SocApiNetwork::Ids;
@@ -214,7 +214,7 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
 
     // Give the player the extra moves or seconds as soon as the server has answered. The friend does not have to do anything.
-    Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
+    Connection::useViralHelp(level, {this, [this](bool) { giveRewardForAsking(); }});
 
     // The player cannot ask the same friend again for some time, and cannot ask any other friend on this level.
     Connection::addLock({friendId}, Connection::FRIEND_ASK_3_MOVES);
@@ -239,7 +239,7 @@ void LevelFailedLastChanceDialog::onRequestFailed() {
 
 // Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or
 // onPurchaseFailed() gives the reward when the purchase ends.
-void LevelFailedLastChanceDialog::onHelpGranted() {
+void LevelFailedLastChanceDialog::giveRewardForAsking() {
     extraMovesOrSeconds_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!isBuyingOrUsingItem_) resumeLevel(extraMovesOrSeconds_);
 }
@@ -253,18 +253,19 @@ void LevelFailedLastChanceDialog::onPurchaseFailed() {
 
 // -- Facebook's permissions
 
-void LevelFailedLastChanceDialog::onAllow() {
+void LevelFailedLastChanceDialog::requestFacebookPermissions() {
     Permissions::getInstance().on(Permissions::PUBLISH_ACTIONS, this, &LevelFailedLastChanceDialog::onPublishPermissionGranted);
     if (PellSocApi::friendsLoader)
-        PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &LevelFailedLastChanceDialog::onPermissionsChanged);
+        PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this,
+                                      &LevelFailedLastChanceDialog::showFriendPanelIfAllowed);
     Permissions::getInstance().updatePermission(fmt::format("{},{}", Permissions::USER_FRIENDS, Permissions::PUBLISH_ACTIONS));
 }
 
 void LevelFailedLastChanceDialog::onPublishPermissionGranted() {
-    if (isGranted(Permissions::USER_FRIENDS)) onPermissionsChanged();
+    if (isGranted(Permissions::USER_FRIENDS)) showFriendPanelIfAllowed();
 }
 
-void LevelFailedLastChanceDialog::onPermissionsChanged() {
+void LevelFailedLastChanceDialog::showFriendPanelIfAllowed() {
     if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(SidePanel::AskFriend);
 }
 

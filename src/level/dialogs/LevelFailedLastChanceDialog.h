@@ -38,10 +38,10 @@ private:
     void onRequestSent(const std::string& friendId);
     void onRequestCancelled();
     void onRequestFailed();
-    void onHelpGranted();
-    void onAllow();
+    void giveRewardForAsking();
+    void requestFacebookPermissions();
     void onPublishPermissionGranted();
-    void onPermissionsChanged();
+    void showFriendPanelIfAllowed();
 
     SocApiUserPtr friendToAsk_;       // the friend whom the player can ask for help; null: none
     std::size_t nextFriendIndex_ = 0; // chooseFriend() starts its search at this index in the list of friends

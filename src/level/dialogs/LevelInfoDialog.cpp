@@ -131,7 +131,7 @@ void LevelInfoDialog::onInvite() {
     // the "Start" button.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
-        rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite");
+        rt::DisplayObject* const connectButton = SocialButtons::addConnectButtonForGuest(*this, "btnInvite");
         if (connectButton) connectButton->setX(connectButton->x() - connectButtonShift);
         return;
     }

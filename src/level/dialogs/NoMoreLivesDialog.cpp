@@ -128,15 +128,16 @@ rt::Rect NoMoreLivesDialog::dialogBounds() const {
 // -- opening
 
 void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
-    level_ = level;
+    levelToPlay_ = level;
     openedFrom_ = origin;
     show();
 }
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
-    // A guest cannot ask friends for lives. So offerConnectButton() replaces the "ask friends" button with a connect button.
-    const bool hasConnectButton = SocialButtons::offerConnectButton(*this, "ask_button");
+    // A guest cannot ask friends for lives. So addConnectButtonForGuest() replaces the "ask friends" button with a connect
+    // button.
+    const bool hasConnectButton = SocialButtons::addConnectButtonForGuest(*this, "ask_button");
     const bool isBuyButtonAlone = !hasConnectButton && !askButton.isVisible();
     if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2); // in the middle between the two places
     updateOfferVisibility();
@@ -165,7 +166,7 @@ void NoMoreLivesDialog::onPurchased() {
     hasPurchased_ = true;
     if (MainPanel::instance) MainPanel::instance->updatePanels();
     updateOfferVisibility();
-    const std::string level = level_;
+    const std::string level = levelToPlay_;
     if (onScreen()) hide();
 
     // Now the player can play the level for which they had no life. `level` tells which one it is:

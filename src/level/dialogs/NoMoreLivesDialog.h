@@ -39,7 +39,7 @@ private:
     void onAsk();
     void onPurchased();
 
-    std::string level_; // the level that the player wants to play; empty: none
+    std::string levelToPlay_; // the level that the player wants to play; empty: none
     int openedFrom_ = LIFE_PANEL;
     bool wasFilledBefore_ = false, hasPurchased_ = false;
     bool areButtonsDisabled_ = false; // true if the player has all lives, so that they need neither button

@@ -23,7 +23,7 @@ void reportDiscount(int percent) {
 
 // Stores for the statistics whether the player has bought the pack, or has lost the level without it.
 enum class PackDecision { Bought, Refused };
-void storePackDecision(int level, PackDecision decision) {
+void reportPackDecision(int level, PackDecision decision) {
     PackManager::instance().update_pack_status("FailsCount", level, decision == PackDecision::Refused ? 1 : 0);
 }
 
@@ -63,14 +63,14 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
 // The player has bought the pack. Continues the level with the extra moves or seconds that the pack contains.
 void PackLevelFailedLastChanceDialog::onItemTaken() {
     reportDiscount(discount_);
-    storePackDecision(game_->level, PackDecision::Bought);
+    reportPackDecision(game_->level, PackDecision::Bought);
     const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
                                    {"CherryBombs", pack.extraCherryBombCountdown}}));
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!isBuyingOrUsingItem_ && !isClosingOrClosed()) storePackDecision(game_->level, PackDecision::Refused);
+    if (!isBuyingOrUsingItem_ && !isClosingOrClosed()) reportPackDecision(game_->level, PackDecision::Refused);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 

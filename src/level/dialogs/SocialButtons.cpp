@@ -14,7 +14,7 @@
 
 namespace hollyfen {
 
-SocNetworkButtonMobile* SocialButtons::offerConnectButton(Dialog& window, const char* button) {
+SocNetworkButtonMobile* SocialButtons::addConnectButtonForGuest(Dialog& window, const char* button) {
     if (!PellSocApi::isNO() || !Login::isPossible()) return nullptr;
     const auto connect = rt::make<SocNetworkButtonMobile>();
     connect->init(window, &window.getChild(button));
@@ -25,7 +25,7 @@ SocNetworkButtonMobile* SocialButtons::offerConnectButton(Dialog& window, const 
 bool SocialButtons::ensureFriendsReachable(Dialog& window, const char* button) {
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) return NetworkChecker::getInstance().networkAvailable();
-    offerConnectButton(window, button);
+    addConnectButtonForGuest(window, button);
     return false;
 }
 

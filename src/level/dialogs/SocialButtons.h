@@ -22,7 +22,7 @@ public:
 
     // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button, which the
     // window owns. Otherwise, returns null.
-    static SocNetworkButtonMobile* offerConnectButton(Dialog& window, const char* button);
+    static SocNetworkButtonMobile* addConnectButtonForGuest(Dialog& window, const char* button);
     // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
     // message.
     static bool ensureFriendsReachable(Dialog& window, const char* button);

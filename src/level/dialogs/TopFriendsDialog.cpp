@@ -30,13 +30,13 @@ rt::Rect TopFriendsDialog::dialogBounds() const {
 
 // Decides whether this dialog lists the friends' scores. Do not call this function when the screen is rotated, because the list
 // could suddenly appear or disappear.
-void TopFriendsDialog::decideOnTopFriendsPanel() {
+void TopFriendsDialog::decideWhetherToShowTopFriends() {
     // If the list is already visible, it stays visible without an internet connection.
     hasTopFriendsPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopFriendsPanel_ || NetworkChecker::isOnline());
 }
 
 void TopFriendsDialog::setStartDefaultPosAndTween() {
-    decideOnTopFriendsPanel();
+    decideWhetherToShowTopFriends();
     Dialog::setStartDefaultPosAndTween();
 }
 
@@ -50,7 +50,7 @@ void TopFriendsDialog::onShowCompleteHandler() {
 }
 
 void TopFriendsDialog::refreshTopPanel() {
-    decideOnTopFriendsPanel();
+    decideWhetherToShowTopFriends();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
     addTopFriendsPanel(Appearance::SlideIn);

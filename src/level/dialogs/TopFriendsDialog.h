@@ -31,7 +31,7 @@ protected:
 
 private:
     enum class Appearance { SlideIn, Immediate };
-    void decideOnTopFriendsPanel();
+    void decideWhetherToShowTopFriends();
     void addTopFriendsPanel(Appearance appearance);
     void removeTopFriendsPanel();
 

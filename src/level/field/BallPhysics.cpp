@@ -40,7 +40,7 @@ public:
                 addPiecesAtTop();
             movePiecesSideways();
         } while (stepActions_.size() != oldActionCount);
-        addBounces();
+        addBouncesOfLandedPieces();
         return std::move(stepActions_);
     }
 
@@ -182,7 +182,7 @@ private:
     }
 
     // Adds a bounce for each piece that moved in the previous step and has now come to rest.
-    void addBounces() {
+    void addBouncesOfLandedPieces() {
         std::vector<BubblePosition> stillFalling;
         for (const BubblePosition& position : fallingPositions_) {
             if (hasMoved(position.x, position.y)) {

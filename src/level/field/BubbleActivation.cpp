@@ -12,20 +12,20 @@ namespace hollyfen {
 
 namespace {
 
-using Transform = BubbleActionTransformVO;
+using TransformAction = BubbleActionTransformVO;
 
-std::shared_ptr<Transform> makeSubtypeChange(int subtype) {
-    auto action = std::make_shared<Transform>();
+std::shared_ptr<TransformAction> makeSubtypeChangeAction(int subtype) {
+    auto action = std::make_shared<TransformAction>();
     action->subtype = subtype;
     return action;
 }
-std::shared_ptr<Transform> makeTypeChange(int type) {
-    auto action = std::make_shared<Transform>();
+std::shared_ptr<TransformAction> makeTypeChangeAction(int type) {
+    auto action = std::make_shared<TransformAction>();
     action->type = type;
     return action;
 }
-std::shared_ptr<Transform> makeOverlayChange(int overlay) {
-    auto action = std::make_shared<Transform>();
+std::shared_ptr<TransformAction> makeOverlayChangeAction(int overlay) {
+    auto action = std::make_shared<TransformAction>();
     action->overlay = overlay;
     return action;
 }
@@ -33,10 +33,10 @@ std::shared_ptr<Transform> makeOverlayChange(int overlay) {
 // Returns the random effect of a bad box on this cell: a cherry bomb, a web, leaves or, if the cell has no glass, swamp.
 BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
     switch (rt::gameplayRandom().integerBelow(cell.isGlass() ? 3 : 4)) {
-    case 0: return makeSubtypeChange(BaseBall::CHERRY_BOMB);
-    case 1: return makeOverlayChange(CellType::SPIDER_WEB);
-    case 2: return makeOverlayChange(CellType::LEAVES_1);
-    default: return makeOverlayChange(CellType::SWAMP);
+    case 0: return makeSubtypeChangeAction(BaseBall::CHERRY_BOMB);
+    case 1: return makeOverlayChangeAction(CellType::SPIDER_WEB);
+    case 2: return makeOverlayChangeAction(CellType::LEAVES_1);
+    default: return makeOverlayChangeAction(CellType::SWAMP);
     }
 }
 
@@ -51,28 +51,29 @@ BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
 
     // A super pepper turns the piece into a bomb.
     case BaseBall::SUPERBOMB_PEPPER:
-        return makeSubtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+        return makeSubtypeChangeAction(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
 
     // A red flask harms the player: the cell becomes a swamp, or the piece becomes a cherry bomb. A cell with glass cannot become
     // a swamp.
     case BallType::FLASK_RED: {
         const bool wantsSwamp = rt::gameplayRandom().chance(0.5);
         const bool canGetSwamp = !cell.isGlass();
-        return wantsSwamp && canGetSwamp ? makeOverlayChange(CellType::SWAMP) : makeSubtypeChange(BaseBall::CHERRY_BOMB);
+        return wantsSwamp && canGetSwamp ? makeOverlayChangeAction(CellType::SWAMP)
+                                         : makeSubtypeChangeAction(BaseBall::CHERRY_BOMB);
     }
 
     // A green flask or a good box turns the piece into a vegetable that is a target of the level, if there is one.
     case BallType::FLASK_GREEN:
-    case BallType::BOX_GOOD: return makeTypeChange(levelTargets().getRandomTransformColorForGreenFlask());
+    case BallType::BOX_GOOD: return makeTypeChangeAction(levelTargets().getRandomTransformColorForGreenFlask());
 
     // A super box turns the piece into a super vegetable, and a bad box harms the player.
-    case BallType::BOX_SUPER: return makeSubtypeChange(BaseBall::SUPERBOMB);
+    case BallType::BOX_SUPER: return makeSubtypeChangeAction(BaseBall::SUPERBOMB);
     case BallType::BOX_BAD: return makeRandomHarmfulAction(cell);
     default: break;
     }
 
     // All other boxes show a vegetable. They turn the piece into this vegetable.
-    if (BallType::isBoxType(kind)) return makeTypeChange(BallType::getPrimitiveTypeBox(kind));
+    if (BallType::isBoxType(kind)) return makeTypeChangeAction(BallType::getPrimitiveTypeBox(kind));
 
     // All other special pieces, such as bombs, collect the piece.
     return std::make_shared<BubbleActionCollectVO>();
@@ -98,7 +99,7 @@ public:
 
     // Lets the special piece, flask or box in this cell take effect. For example, an L bomb hits all pieces in its row and
     // column. Returns the actions that collect or change these pieces.
-    BubbleActionsPack activate(BubbleCell& cell) {
+    BubbleActionsPack activatePieceIn(BubbleCell& cell) {
         const BallPtr piece = cell.ball();
         if (!piece) return {};
         if (const auto box = std::dynamic_pointer_cast<BoxBall>(piece)) {
@@ -161,7 +162,7 @@ private:
     void hitPiece(BubbleCell& cell, const BaseBall& piece) {
         if (cell.isSnowCovered()) {
             if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
-            if (piece.isFlask() || piece.isBox()) return cell.setSnowLevel(0); // the snow protects them from the first hit
+            if (piece.isFlask() || piece.isBox()) return cell.setSnowDepth(0); // the snow protects them from the first hit
         }
         BubbleActionPtr action = makeEffectAction(kind_, cell);
         if (!action) return;
@@ -198,7 +199,7 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
     if (!isSuperWatermelon) return action;
 
     // The new action has the same place, cause and time as the old action.
-    auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
+    auto bomb = makeSubtypeChangeAction(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;
     bomb->breakCell = action->breakCell;
@@ -207,7 +208,7 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
 }
 
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& cellActions, int chainLevel) {
-    return PowerActivation(cells, cellActions, chainLevel).activate(*cells[position.y][position.x]);
+    return PowerActivation(cells, cellActions, chainLevel).activatePieceIn(*cells[position.y][position.x]);
 }
 
 } // namespace hollyfen

@@ -52,7 +52,7 @@ struct AnimatorState : LevelPart {
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
-AnimatorState& animator() { return levelPart<AnimatorState>(); }
+AnimatorState& animatorState() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -62,14 +62,14 @@ void startNextActionPack();
 // action ends. The turn waits until no action is left in `runningActions`. onComplete() removes the action when it has ended.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
-    const auto [entry, isNew] = animator().runningActions.try_emplace(key, action);
+    const auto [entry, isNew] = animatorState().runningActions.try_emplace(key, action);
 
     // Two actions of the same kind should never run in the same cell. If this happens, the turn waits for only one of them.
     if (!isNew)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
 
-    ++animator().startedActionCount;
+    ++animatorState().startedActionCount;
 }
 
 // -- Effects of a match on the neighbouring cells
@@ -83,7 +83,7 @@ void addCellsToDamageAround(const BubbleCell& cell) {
         const BubbleCell& neighbour = field().getCellByPosition(position);
         const bool hasObstacle = neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud();
         const bool hasSnailOrGoo = neighbour.ball() && neighbour.ball()->hasHitPoints();
-        if (hasObstacle || hasSnailOrGoo) animator().cellsToDamage.insert(position);
+        if (hasObstacle || hasSnailOrGoo) animatorState().cellsToDamage.insert(position);
     }
 }
 
@@ -107,7 +107,7 @@ void damageOverlay(BubbleCell& cell) {
 // if several matched pieces are beside it.
 void damageCellsBesideMatches() {
     // Take the cells that addCellsToDamageAround() has remembered.
-    const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
+    const auto cellsToDamage = std::exchange(animatorState().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
         BubbleCell& cell = field().getCellByPosition(position);
 
@@ -131,7 +131,7 @@ void damageGlass(BubbleCell& cell, const BaseBall& piece) {
 
 void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
-    animator().anyPieceMoved = true;
+    animatorState().anyPieceMoved = true;
     field().setBallToField(piece, action->to->x, action->to->y);
     piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
 }
@@ -144,7 +144,7 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
 
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *piece->pos());
-    animator().anyPieceMoved = true;
+    animatorState().anyPieceMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
 }
@@ -174,7 +174,7 @@ void collectPiece(const BubbleActionVO& action, BubbleCell& cell, BaseBall& piec
     cell.collectElement(action.delay);
     const bool isInLineOfFour = action.comboType == BubbleCombinationPattern::SHAPE_4LINE;
     if (isInLineOfFour) piece.addEffectPreciousCollect(); // a flash
-    animator().anyPieceCollected = true;                  // makes startActionPack() play a sound
+    animatorState().anyPieceCollected = true;             // makes startActionPack() play a sound
     damageGlass(cell, piece);
 }
 
@@ -338,7 +338,7 @@ std::string descriptionOf(const BubbleActionVO& action) {
 }
 
 void playCollectionSounds() {
-    if (!animator().anyPieceCollected) return;
+    if (!animatorState().anyPieceCollected) return;
     SoundManager::playSound(std::string(MSound::UPLINE) + "1");
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
@@ -346,12 +346,12 @@ void playCollectionSounds() {
 // Returns true if the turn must wait until the actions report their end. Returns false if there is nothing to wait for, for
 // example because all pieces have disappeared since the actions were queued.
 bool startEachAction(const BubbleActionsPack& pack) {
-    const int oldActionCount = animator().startedActionCount;
+    const int oldActionCount = animatorState().startedActionCount;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    return animator().startedActionCount > oldActionCount;
+    return animatorState().startedActionCount > oldActionCount;
 }
 
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
@@ -372,21 +372,21 @@ void startActionPack(const BubbleActionsPack& pack) {
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
 // collected together. Starts the next pack, unless the previous pack is still running.
 void startNextActionPack() {
-    if (!animator().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
+    if (!animatorState().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
 
     // Forget what the previous pack has done.
-    animator().cellsToDamage.clear();
-    animator().anyPieceCollected = animator().anyPieceMoved = false;
+    animatorState().cellsToDamage.clear();
+    animatorState().anyPieceCollected = animatorState().anyPieceMoved = false;
 
     // If no pack is left, tell the field to run the next step of the turn.
-    if (animator().queuedActionPacks.empty()) {
+    if (animatorState().queuedActionPacks.empty()) {
         BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
         return;
     }
 
     // Take the next pack out of the queue and start it. Skip an empty pack.
-    const BubbleActionsPack pack = std::move(animator().queuedActionPacks.front());
-    animator().queuedActionPacks.pop_front();
+    const BubbleActionsPack pack = std::move(animatorState().queuedActionPacks.front());
+    animatorState().queuedActionPacks.pop_front();
     if (pack.empty())
         startNextActionPack();
     else
@@ -421,48 +421,48 @@ rt::Dispatcher& BubbleAnimator::dispatcher() {
 }
 
 void BubbleAnimator::start(rt::OwnerRef field) {
-    animator().started = true;
-    animator().isPaused = false;
-    animator().field = std::move(field);
-    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &animator(), &AnimatorState::onComplete);
+    animatorState().started = true;
+    animatorState().isPaused = false;
+    animatorState().field = std::move(field);
+    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &animatorState(), &AnimatorState::onComplete);
 }
 
 void BubbleAnimator::stop() {
-    animator().started = false;
-    animator().shutDown();
+    animatorState().started = false;
+    animatorState().shutDown();
 }
 
 void BubbleAnimator::setPaused(bool paused) {
-    if (!animator().started || animator().isPaused == paused) return;
-    animator().isPaused = paused;
+    if (!animatorState().started || animatorState().isPaused == paused) return;
+    animatorState().isPaused = paused;
     if (!paused) startNextActionPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
-    if (!animator().started) return;
-    animator().queuedActionPacks.push_back(std::move(pack));
-    if (!animator().isPaused && animator().queuedActionPacks.size() == 1) startNextActionPack();
+    if (!animatorState().started) return;
+    animatorState().queuedActionPacks.push_back(std::move(pack));
+    if (!animatorState().isPaused && animatorState().queuedActionPacks.size() == 1) startNextActionPack();
 }
 
 // Continues the turn unless an action is still running: starts the next pack or, if there is none, sends NEXT_STEP.
 void BubbleAnimator::checkAndProcessNextAction() {
-    if (!animator().started || !animator().runningActions.empty()) return;
-    if (!animator().queuedActionPacks.empty())
+    if (!animatorState().started || !animatorState().runningActions.empty()) return;
+    if (!animatorState().queuedActionPacks.empty())
         startNextActionPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
 bool BubbleAnimator::isIdle() {
-    const bool canPlay = animator().started && !animator().isPaused;
-    return canPlay && animator().queuedActionPacks.empty() && animator().runningActions.empty();
+    const bool canPlay = animatorState().started && !animatorState().isPaused;
+    return canPlay && animatorState().queuedActionPacks.empty() && animatorState().runningActions.empty();
 }
 
-int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
+int BubbleAnimator::actionsInProcessTotal() { return int(animatorState().runningActions.size()); }
 
 // Returns a text for error reports. It describes all changes of the field that are running or waiting, such as falling pieces.
 std::string BubbleAnimator::getDump() {
-    const AnimatorState& state = animator();
+    const AnimatorState& state = animatorState();
 
     // Make three lists, whose entries are separated by commas.
     std::string queuedActions, runningActions, cellsToDamage;

@@ -14,7 +14,7 @@ namespace {
 constexpr double restingScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 constexpr double pulseScale = 1.2, pulseSeconds = 1;
 
-std::shared_ptr<BubbleBallSelector>& currentSelector() {
+std::shared_ptr<BubbleBallSelector>& currentSelectionRing() {
     static std::shared_ptr<BubbleBallSelector> ring;
     return ring;
 }
@@ -22,13 +22,13 @@ std::shared_ptr<BubbleBallSelector>& currentSelector() {
 } // namespace
 
 BubbleBallSelector& BubbleBallSelector::instance() {
-    if (!currentSelector()) currentSelector() = rt::make<BubbleBallSelector>();
-    return *currentSelector();
+    if (!currentSelectionRing()) currentSelectionRing() = rt::make<BubbleBallSelector>();
+    return *currentSelectionRing();
 }
 
 void BubbleBallSelector::setInstance(std::shared_ptr<BubbleBallSelector> ring) {
-    const std::shared_ptr<BubbleBallSelector> oldRing = std::exchange(currentSelector(), std::move(ring));
-    if (oldRing && oldRing != currentSelector()) oldRing->destroy();
+    const std::shared_ptr<BubbleBallSelector> oldRing = std::exchange(currentSelectionRing(), std::move(ring));
+    if (oldRing && oldRing != currentSelectionRing()) oldRing->destroy();
 }
 
 // Called when the ring is created. It appears around the piece that the player has selected.

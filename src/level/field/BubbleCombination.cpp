@@ -39,7 +39,7 @@ int targetScoreOf(const BubbleCombination& match) {
 } // namespace
 
 std::string BubbleCombination::toString() const {
-    std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, generatedSubtype, ballType);
+    std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, specialPieceSubtype, ballType);
     for (std::size_t i = 0; i < cellCoordinates.size(); ++i) text += (i ? "," : "") + cellCoordinates[i].toString();
     return text;
 }

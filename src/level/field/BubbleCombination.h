@@ -19,7 +19,7 @@ struct BubbleCombination {
     std::vector<BallPtr> balls;                  // the pieces that were in these cells when the combination was found
     int shape = -1;                              // shape of the match, see BubbleCombinationPattern; -1: not a match
     const BubbleCombinationPattern* pattern = nullptr;
-    int generatedSubtype = -1; // subtype of the special piece that the match creates; -1: none
+    int specialPieceSubtype = -1; // subtype of the special piece that the match creates; -1: none
     std::optional<BubblePosition> generatePosition;
     // Decides what happens if a cell already belongs to an earlier combination. true: only this cell is skipped. false: the whole
     // combination is dropped.

@@ -86,8 +86,8 @@ std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(cons
 
     // Some matches turn one of their pieces into a special piece, for example a bomb. Store the subtype of the special piece (-1:
     // none) and the cell where it appears.
-    found.generatedSubtype = getGeneratedItemType(pattern, found.ballType);
-    if (found.generatedSubtype != -1) found.generatePosition = place(pattern.transformPoint);
+    found.specialPieceSubtype = getGeneratedItemType(pattern, found.ballType);
+    if (found.specialPieceSubtype != -1) found.generatePosition = place(pattern.transformPoint);
     return found;
 }
 

@@ -35,7 +35,7 @@ public:
     static constexpr int FIELD_SIZE = FieldMeasures::FIELD_SIZE;
     using Cells = std::vector<BubbleCell*>;
     using Balls = std::vector<BallPtr>;
-    using CellTest = bool (*)(const BubbleCell&);
+    using CellCondition = bool (*)(const BubbleCell&);
 
     // The state of the turn. The player can press pieces only in the phases Open and LastPotion.
     enum class Phase {
@@ -163,7 +163,7 @@ public:
     int getBombsCount() const; // number of special pieces that are not frozen
     bool hasAnyBoilingCauldron() const;
     int getCountByType(int overlay) const;
-    Cells getEffectTargetCandidates(CellTest test) const; // row order
+    Cells getEffectTargetCandidates(CellCondition test) const; // row order
     Cells getMushroomCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToMushroom); }
     Cells getSuperPepperTargetCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToSuperPepper); }
     Cells getSnowballTargetCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToSnowball); }
@@ -305,7 +305,7 @@ private:
         void (BubbleField::*run)();
     };
     static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // all steps, in the order in which they run
-    void startAfterMoveSteps();
+    void startStepsAfterMove();
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
     void sendAfterMoveEvent(const char* event);

@@ -29,10 +29,10 @@ constexpr double woodenFrameScale = 0.5, harvestFrameScale = 0.5;
 
 // Size of the blurred picture of a location, in pixels. The height of the texture is rounded up.
 constexpr double locationPictureWidth = 1024, locationPictureHeight = 614.4;
-constexpr int extraLevelOffset = 10000; // for example, the extra level of location 7 has the number 10007
+constexpr int offsetOfExtraLevels = 10000; // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {
-    return level > extraLevelOffset ? level - extraLevelOffset : LocationList::getInstance().levelOfLocation(level);
+    return level > offsetOfExtraLevels ? level - offsetOfExtraLevels : LocationList::getInstance().levelOfLocation(level);
 }
 
 // Draws a layout into a texture. A layout is a vector drawing from a file. Returns null if the file is missing.
@@ -96,8 +96,8 @@ rt::SpritePtr BubbleFieldMask::returnFieldImage() { return currentMask ? current
 // Called when a level starts. Creates the background of the level. Despite its name, this class masks nothing.
 void BubbleFieldMask::onCreated() {
     currentMask = this;
-    drawLocation(); // a blurred picture that covers the whole screen
-    drawTiles();    // the tiles behind the cells of the field
+    drawLocationPicture(); // a blurred picture that covers the whole screen
+    drawTiles();           // the tiles behind the cells of the field
 
     // Create an empty sprite for the frame of the bonus round, which the code calls "mega harvest" (MH). It stays hidden until
     // the bonus round begins.
@@ -106,8 +106,8 @@ void BubbleFieldMask::onCreated() {
     fieldMH_img->setVisible(false);
 
     // Remove everything when the level ends.
-    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::disposeAll);
-    LevelState::current().on(LevelState::END, this, &BubbleFieldMask::disposeAll);
+    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::disposeWithTiles);
+    LevelState::current().on(LevelState::END, this, &BubbleFieldMask::disposeWithTiles);
 
     screenWhenDrawn_ = Dim::screen; // if the screen size changes, redrawBubbleFieldMask() draws the background again
 }
@@ -116,7 +116,7 @@ std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std:
 
 // Draws the picture behind the level. It shows the level's location on the map, is blurred, and covers the whole screen. Called
 // when the level starts, and again when the size of the screen has changed.
-void BubbleFieldMask::drawLocation() {
+void BubbleFieldMask::drawLocationPicture() {
     // Remove the old picture.
     if (locationPicture_) locationPicture_->dispose();
     locationPicture_ = nullptr;
@@ -196,13 +196,13 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
     for (const rt::TexturePtr& board : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/"))
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column)
-                if (isOpen(row, column)) addBoard(*woodenFrame, board, row, column);
+                if (isOpen(row, column)) addWoodenBoard(*woodenFrame, board, row, column);
     return woodenFrame;
 }
 
 // Puts a wooden board under a cell. The board is larger than the cell, so its edges are visible around the cell. Together, the
 // edges of all boards form a frame around the field.
-void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
+void BubbleFieldMask::addWoodenBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
     // The edge must not be visible on the sides where the cell has a neighbour.
     const double edge = edgeWidthOf(*board);
     const VisibleEdges visible{.left = isOpen(row, column - 1) ? 0 : edge,
@@ -213,7 +213,7 @@ void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr&
     // Add the visible part of the board to the frame. (x, y) is the upper left corner of this part.
     const double cellX = margin + cellSize * column, cellY = margin + cellSize * row;
     const double x = cellX - visible.left, y = cellY - visible.top;
-    woodenFrame.items.push_back({cropBoard(board, visible), {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
+    woodenFrame.quads.push_back({cropBoard(board, visible), {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 
 // Draws the frame of the bonus round (MegaHarvest). It consists of copies of one texture, which lie side by side along all four
@@ -231,7 +231,7 @@ void BubbleFieldMask::createMegaHarvestField() {
     // which the copy runs along this edge. `inwards`: the direction from this edge to the middle of the screen.
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
     const auto addCopy = [&](rt::Point corner, rt::Point along, rt::Point inwards) {
-        frame->items.push_back({texture, {along.x, along.y, inwards.x, inwards.y, corner.x, corner.y}});
+        frame->quads.push_back({texture, {along.x, along.y, inwards.x, inwards.y, corner.x, corner.y}});
     };
 
     // Add the copies along the upper and the lower edge, and then along the right and the left edge.
@@ -250,11 +250,11 @@ void BubbleFieldMask::createMegaHarvestField() {
 void BubbleFieldMask::redrawBubbleFieldMask() {
     if (Dim::screen == screenWhenDrawn_) return;
     screenWhenDrawn_ = Dim::screen;
-    drawLocation();
+    drawLocationPicture();
     createMegaHarvestField();
 }
 
-void BubbleFieldMask::disposeAll() {
+void BubbleFieldMask::disposeWithTiles() {
     fieldBG->dispose();
     dispose();
 }

@@ -17,17 +17,17 @@ public:
     rt::SpritePtr fieldMH_img; // the frame for the bonus round (MegaHarvest); hidden until GamePanel shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed
-    void disposeAll();
+    void disposeWithTiles();
 
 protected:
     void onCreated() override;
 
 private:
-    void drawLocation();
+    void drawLocationPicture();
     void drawTiles();
     bool isOpen(int row, int column) const; // true if the field has a cell at this place
     std::shared_ptr<rt::QuadBatch> makeWoodenFrame() const;
-    void addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const;
+    void addWoodenBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const;
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr locationPicture_;

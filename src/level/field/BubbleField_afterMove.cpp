@@ -66,14 +66,14 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
     if (phase_ == Phase::Move) // the player has swapped two pieces
-        startAfterMoveSteps();
+        startStepsAfterMove();
     else if (phase_ == Phase::MechanicsDone) // the mechanics have already acted
         letBossActOrEndTurn();
     else // the boss has already acted, or the player has used a booster
         endTurn();
 }
 
-void BubbleField::startAfterMoveSteps() {
+void BubbleField::startStepsAfterMove() {
     lockField();
     enter(Phase::AfterMove);
     subscribeForAfterMoveEvents();

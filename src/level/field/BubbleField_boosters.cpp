@@ -202,7 +202,7 @@ void BubbleField::startHandBooster(BoosterHand& hand) {
 // - If not, it hits the piece.
 // Afterwards, fullDown() lets pieces fall into the empty cells, and ends the turn.
 void BubbleField::useBoosterPick(BubbleCell& cell) {
-    if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
+    if (cell.isSnowCovered()) cell.setSnowDepth(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
     if (hadObstacle || !cell.ball())
         fullDown();

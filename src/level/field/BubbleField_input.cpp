@@ -22,7 +22,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double untouchableAlpha = 0.4;
+constexpr double dimmedPieceAlpha = 0.4;
 
 bool areNeighbours(BubblePosition a, BubblePosition b) {
     const int columns = std::abs(a.x - b.x), rows = std::abs(a.y - b.y);
@@ -219,7 +219,7 @@ void BubbleField::setLastPotionCauldronsHighlighted(bool highlighted) {
     // Dim the other pieces, or show them normally again.
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();
-        if (ball && !ball->isCauldron()) ball->setAlpha(highlighted ? untouchableAlpha : 1);
+        if (ball && !ball->isCauldron()) ball->setAlpha(highlighted ? dimmedPieceAlpha : 1);
     }
 
     // Let the cauldrons shake, or stop them.

@@ -46,7 +46,7 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
 
     // Draw the new snow. There is a picture for each snow level.
     const auto newSnow = layer.add(rt::make<rt::Picture>(
-        textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snowLevel()))));
+        textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snowDepth()))));
     newSnow->setName(name);
 
     // Put the middle of its upper edge at the middle of the cell's upper edge.

@@ -105,7 +105,7 @@ int BubbleField::getCountByType(int overlay) const {
     return int(std::ranges::count_if(cells_, [overlay](const auto& cell) { return cell->getCellType() == overlay; }));
 }
 
-BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
+BubbleField::Cells BubbleField::getEffectTargetCandidates(CellCondition test) const {
     Cells found;
     for (const auto& cell : cells_)
         if (test(*cell)) found.push_back(cell.get());

@@ -113,7 +113,7 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
 }
 
 // Called for each match before its pieces are collected. Shows the value of the match, and lets it affect the pieces beside it.
-void applyMatch(const BubbleCombination& match) {
+void applyMatchEffects(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
 
     // Some pieces have an extra value: they count as several pieces when they are collected. A piece loses this value if the
@@ -207,7 +207,7 @@ private:
     // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
     // piece that the player has moved.
     std::optional<BubblePosition> cellForSpecialPiece(const BubbleCombination& combination) const {
-        if (combination.generatedSubtype == -1) return std::nullopt;
+        if (combination.specialPieceSubtype == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
             if (std::ranges::find(triggerBalls_, cellAt(cells_, position).ball()) != triggerBalls_.end()) return position;
         return combination.generatePosition;
@@ -231,7 +231,7 @@ private:
     BubbleActionPtr makeTransformAction(const BubbleCombination& combination, BubblePosition position) const {
         auto action = std::make_shared<BubbleActionTransformVO>();
         action->from = position;
-        action->subtype = combination.generatedSubtype;
+        action->subtype = combination.specialPieceSubtype;
         action->breakCell = true;
         for (const BubblePosition& other : combination.cellCoordinates)
             if (other != position) action->transformParts.push_back(cellAt(cells_, other).ball());
@@ -265,13 +265,13 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
     Combinations timerBombs = searchForTimerBombs(cells);
     if (!timerBombs.empty()) return timerBombs;
     Combinations matches = searchForMatchCombinations(cells);
-    for (const BubbleCombination& match : matches) applyMatch(match);
+    for (const BubbleCombination& match : matches) applyMatchEffects(match);
     return matches;
 }
 
 // Returns how many of the new matches count for the praise. All matches of the player's own move count. If falling pieces make
 // several matches at the same time, these count only as one. The result is never 0.
-int countForPraise(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
+int matchCountForPraise(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
 
 void praiseCascade(int cascadeStep) {
     PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
@@ -306,7 +306,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Praise the player if there were many matches in this turn. Then count the new matches for the next praise.
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
     const bool isPlayersMove = !triggerBalls.empty();
-    BubbleMatch::advanceCascade(countForPraise(collectedCount, isPlayersMove));
+    BubbleMatch::advanceCascade(matchCountForPraise(collectedCount, isPlayersMove));
 
     // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
     affectPiecesBesideBombOrBooster(combinations);

@@ -32,7 +32,7 @@ constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int randomTargetCount = 3; // number of cells that a super pepper or a ripe mushroom affects
 constexpr int maxTries = 7;          // for the random choice of a vegetable that is on the field
 
-struct RunningPowers : LevelPart {
+struct RunningPowerAnimations : LevelPart {
     int count = 0; // number of effect animations that are playing; BubbleAnimator is paused until all have ended
 };
 
@@ -127,7 +127,7 @@ void playAnimation(BubbleCell& cell, Area area, Phase... phase) {
 
     // Pause BubbleAnimator, so that it does not start to move other pieces. Several effects can play at the same time, so count
     // them.
-    RunningPowers& running = levelPart<RunningPowers>();
+    RunningPowerAnimations& running = levelPart<RunningPowerAnimations>();
     ++running.count;
     BubbleAnimator::setPaused(true);
 

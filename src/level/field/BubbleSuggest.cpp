@@ -33,7 +33,7 @@ constexpr SwapDirection swapDirections[] = {
 
 // Returns the patterns for a vertical and a horizontal line of three pieces, in this order. All other patterns contain such a
 // line.
-auto verticalAndHorizontalLine() {
+auto linePatterns() {
     constexpr std::size_t count = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY + 1; // they have the lowest priorities
     return std::span(BubbleCombinationAlt::PATTERNS).first(count) | std::views::reverse;
 }
@@ -60,7 +60,7 @@ std::vector<BubblePosition> possibleLineStarts(BubblePosition firstCell, const S
 // Searches for three equal pieces in a line. `starts` are the positions at which the line can begin, with its left or top cell.
 // Returns the three cells of the line, or an empty list if there is none.
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, const std::vector<BubblePosition>& starts) {
-    for (const BubbleCombinationPattern& line : verticalAndHorizontalLine()) {
+    for (const BubbleCombinationPattern& line : linePatterns()) {
         for (const auto [x, y] : starts) {
             // Skip this position if the line would not fit into the field, or if its three pieces do not match.
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - line.width && y <= fieldSize - line.height;
@@ -154,7 +154,7 @@ void BubbleSuggest::startAnimation() {
 
 // Returns true if the field already contains a match, without another swap.
 bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
-    for (const BubbleCombinationPattern& pattern : verticalAndHorizontalLine()) {
+    for (const BubbleCombinationPattern& pattern : linePatterns()) {
         for (int y = 0; y <= fieldSize - pattern.height; ++y)
             for (int x = 0; x <= fieldSize - pattern.width; ++x)
                 if (BubbleCombinationAlt::matches(pattern, cells, x, y)) return true;

@@ -28,7 +28,7 @@ constexpr Mood moods[] = {
 constexpr double clipFrameRate = 12, clipScale = 0.9;
 // Delay between the end of the "damage" animation and the normal picture. Without this delay, the normal picture would flicker
 // between two hits.
-constexpr double damagePauseSeconds = 0.1;
+constexpr double damageEndDelaySeconds = 0.1;
 constexpr double footY = 40;                     // y of the boss's feet on the stand
 constexpr int armHoldFrames = 11;                // number of frames for which the boss holds his arm still after he has swung it
 constexpr double shotStartHeightFraction = 0.35; // y at which a shot starts, as a fraction of the picture's height
@@ -47,7 +47,7 @@ BossPanel::BossPanel(rt::Sprite& bossStand) : bossStand_(bossStand), bossFeetPos
     damageClip_->setVisible(false);
     damageClip_->setLoop(false);
     damageClip_->on(rt::FrameClip::COMPLETE, this, [this] {
-        damagePauseTimer_ = rt::clock().afterSeconds(damagePauseSeconds, this, [this] { endDamageAnimation(); });
+        damageEndTimer_ = rt::clock().afterSeconds(damageEndDelaySeconds, this, [this] { endDamageAnimation(); });
     });
 
     // At all other times, the player sees the boss's mood. It gets worse while he loses health.
@@ -102,13 +102,13 @@ void BossPanel::updateBossImage() {
     const int health = BOSS_HP_100 - BubbleMain::getInstance()->gameState->score;
     while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
     if (mood_ != shownMood_) isMoodChangePending_ = true; // the change is shown after the "damage" animation
-    const bool isDamageClipRunning = damageClip_->isVisible() && !damagePauseTimer_;
+    const bool isDamageClipRunning = damageClip_->isVisible() && !damageEndTimer_;
     if (!isDamageClipRunning) playDamageAnimation();
 }
 
 // Shows how the hit hurts the boss. If the animation is still paused after the previous hit, it starts again immediately.
 void BossPanel::playDamageAnimation() {
-    rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
+    rt::clock().remove(std::exchange(damageEndTimer_, nullptr));
     damageClip_->setVisible(true);
     damageClip_->play();
     rt::clock().add(*damageClip_);
@@ -119,7 +119,7 @@ void BossPanel::playDamageAnimation() {
 // boss begins to shoot. Hides the animation.
 void BossPanel::endDamageAnimation() {
     // Cancel the timer that would call this function, and stop the animation.
-    rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
+    rt::clock().remove(std::exchange(damageEndTimer_, nullptr));
     damageClip_->stop();
     rt::clock().remove(*damageClip_);
 

@@ -41,8 +41,8 @@ private:
     Clip shootingClip_, damageClip_, moodClip_;
     std::size_t mood_ = 0, shownMood_ = 0;
     bool isMoodChangePending_ = false; // true if the change to a new mood must be shown after the "damage" animation
-    std::shared_ptr<rt::DelayedCall> damagePauseTimer_; // null: not running
-    int shootingFrameNumber_ = 0;                       // number of frames since the boss has begun to swing his arm
+    std::shared_ptr<rt::DelayedCall> damageEndTimer_; // null: not running
+    int shootingFrameNumber_ = 0;                     // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

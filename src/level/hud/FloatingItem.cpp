@@ -6,7 +6,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double startScale = 0.2, scaleIncrease = 0.5;
-constexpr double fullSizeProgress = 0.5; // the item reaches its full size after this fraction of the animation
+constexpr double progressAtFullSize = 0.5; // the item reaches its full size after this fraction of the animation
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
 } // namespace
 
@@ -36,7 +36,7 @@ void FloatingItem::animate(double duration, int rise, bool autoDelete) {
 // Lets the item grow and rise. `share`: how much of the animation is over, from 0 to 1.
 void FloatingItem::setProgress(double share) {
     progress_ = share;
-    const double growth = std::min(1.0, share / fullSizeProgress);
+    const double growth = std::min(1.0, share / progressAtFullSize);
     setScale(startScale + growth * scaleIncrease);
     setY(startY_ - riseHeight_ * share);
 }

@@ -19,7 +19,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr const char* targetPlaceNames[] = {"count1", "count2", "count3", "count4"};
+constexpr const char* counterNames[] = {"count1", "count2", "count3", "count4"};
 constexpr const char* preloadedLayouts[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
 } // namespace
 
@@ -48,7 +48,7 @@ void GamePanel::onCreated() {
 
     // Fill the panel with content.
     createCounters();
-    createSettings();
+    createSettingsPanel();
     createScore();
     getChild("addMoves").setVisible(false); // the game does not use this part of the layout
     createBoosters();
@@ -66,7 +66,7 @@ void GamePanel::onCreated() {
 void GamePanel::createCounters() {
     // Each of these four places can show one target.
     std::vector<rt::Sprite*> places;
-    for (const char* name : targetPlaceNames) places.push_back(&getChild<rt::Sprite>(name));
+    for (const char* name : counterNames) places.push_back(&getChild<rt::Sprite>(name));
 
     // Show the targets and, on a boss level, the boss.
     counters_ = std::make_unique<CounterPanel>();
@@ -79,10 +79,10 @@ void GamePanel::createCounters() {
     // On ordinary levels, the tutorial can highlight a single target. The object "placeholder" marks the area of this target, and
     // the player must not see it. On boss levels, the tutorial highlights the whole plate instead.
     if (isBossMode_) return;
-    for (const char* name : targetPlaceNames) getChild<Container>(name).getChild("placeholder").setVisible(false);
+    for (const char* name : counterNames) getChild<Container>(name).getChild("placeholder").setVisible(false);
 }
 
-void GamePanel::createSettings() {
+void GamePanel::createSettingsPanel() {
     settingsButton_ = &getChild<Button>("btnSettings");
     settingsButton_->on(Button::TRIGGERED, this, &GamePanel::onSettings);
     Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

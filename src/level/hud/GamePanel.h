@@ -94,7 +94,7 @@ private:
 
     // -- GamePanel.cpp
     void createCounters();
-    void createSettings();
+    void createSettingsPanel();
     void onSettings();
     void subscribe();
 
@@ -122,7 +122,7 @@ private:
     void showAllBoosterButtons() { setBoosterButtonSelected({}, false); }
     void listenToAiming();
     void onAimingTouch(rt::TouchEvent& event);
-    void acceptBooster();
+    void useBoosterOnChosenCell();
     void declineBooster();
     void spendBooster(const Booster& booster);
     void deselectBooster();

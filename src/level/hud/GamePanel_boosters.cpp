@@ -81,7 +81,7 @@ void GamePanel::createBoosters() {
 
     // While a booster is selected, the player can accept or decline it with these buttons. Each button exists twice: for
     // landscape screens and for portrait screens.
-    for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
+    for (const char* name : acceptButtons) onPress(name, [this] { useBoosterOnChosenCell(); });
     for (const char* name : declineButtons) onPress(name, [this] { declineBooster(); });
 
     // Show how many boosters the player owns.
@@ -337,7 +337,7 @@ void GamePanel::unselectBoosterTarget() {
 // -- Using or deselecting the selected booster
 
 // Called when the player presses the button "accept". Uses the selected booster on the chosen cell.
-void GamePanel::acceptBooster() {
+void GamePanel::useBoosterOnChosenCell() {
     Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable); // this flag is only written to the log
     Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
 

@@ -25,10 +25,10 @@ constexpr int bossCounterRowHeight = 57;
 // The booster buttons lie in a row on portrait screens and in a column on landscape screens.
 constexpr double buttonDistancePortrait = 120, buttonDistanceLandscape = 98; // distance between two booster buttons
 // Position of the selected booster in this row or column, when all other boosters are hidden.
-constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
+constexpr double selectedButtonOffsetPortrait = 242, selectedButtonOffsetLandscape = 238;
 // Positions of the booster buttons, and of the buttons that appear beside them when a booster is selected.
-constexpr rt::Point boostersLandscape{882, 25}, declineLandscape{882, 164}, acceptLandscape{882, 396};
-constexpr rt::Point boostersPortrait{25, 884}, declinePortrait{30, 890}, acceptPortrait{445, 890};
+constexpr rt::Point boostersPositionLandscape{882, 25}, declinePositionLandscape{882, 164}, acceptPositionLandscape{882, 396};
+constexpr rt::Point boostersPositionPortrait{25, 884}, declinePositionPortrait{30, 890}, acceptPositionPortrait{445, 890};
 // Position of the plate with the target counters. On a portrait screen, its y depends on the length of the screen.
 constexpr int plateXPortrait = 260, plateXLandscape = 18, plateYLandscape = 420;
 
@@ -126,10 +126,10 @@ void GamePanel::placeSettingsButton() {
 // When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
     // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
-    placeChild("boosterDeclineBtnLands", fromLandscapeDesign(declineLandscape));
-    placeChild("boosterAcceptBtnLands", fromLandscapeDesign(acceptLandscape));
-    placeChild("boosterDeclineBtnPortr", fromPortraitDesign(declinePortrait));
-    placeChild("boosterAcceptBtnPortr", fromPortraitDesign(acceptPortrait));
+    placeChild("boosterDeclineBtnLands", fromLandscapeDesign(declinePositionLandscape));
+    placeChild("boosterAcceptBtnLands", fromLandscapeDesign(acceptPositionLandscape));
+    placeChild("boosterDeclineBtnPortr", fromPortraitDesign(declinePositionPortrait));
+    placeChild("boosterAcceptBtnPortr", fromPortraitDesign(acceptPositionPortrait));
 
     // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
@@ -139,7 +139,8 @@ void GamePanel::placeBoosters() {
         getChild(name).setVisible(isBoosterSelected && isPortrait);
 
     // Place the bar with the booster buttons, and then the buttons on this bar.
-    placeChild("panelBoosters", isPortrait ? fromPortraitDesign(boostersPortrait) : fromLandscapeDesign(boostersLandscape));
+    placeChild("panelBoosters",
+               isPortrait ? fromPortraitDesign(boostersPositionPortrait) : fromLandscapeDesign(boostersPositionLandscape));
     placeBoosterButtons();
 }
 
@@ -149,7 +150,7 @@ void GamePanel::placeBoosterButtons() {
 
     // While a booster is selected, only its button is visible. It lies between the buttons "decline" and "accept". Divide its
     // position by the panel's scale, so that it stays between them if the panel is scaled down.
-    const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale();
+    const double selectedOffset = (isPortrait ? selectedButtonOffsetPortrait : selectedButtonOffsetLandscape) / panelScale();
     const double buttonStep = isPortrait ? buttonDistancePortrait : buttonDistanceLandscape; // distance between two buttons
 
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {

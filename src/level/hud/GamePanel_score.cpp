@@ -30,7 +30,7 @@ namespace {
 
 constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStartScale = 0.1;
-constexpr double bonusRoundBorderSeconds = 1, pictureSeconds = 0.2;
+constexpr double bonusRoundBorderSeconds = 1, pictureFadeSeconds = 0.2;
 
 // The player's picture moves up while the score jar fills. The picture starts at y = `avatarStartY`. A full jar would lift the
 // picture by `avatarClimbHeight` pixels, but the picture stops at y = `avatarMinY`.
@@ -49,7 +49,7 @@ protected:
 double progressBetween(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 // Container::setY() cuts off the decimals of `y`. This function keeps them.
-void setExactY(Container& object, double y) { object.DisplayObject::setY(y); }
+void setUnroundedY(Container& object, double y) { object.DisplayObject::setY(y); }
 
 std::string percentTextOf(int score) { return std::to_string(score) + " %"; }
 
@@ -125,7 +125,7 @@ void GamePanel::createPlayerAvatar() {
 
     // Place the picture at the surface of the juice. There is a little juice in the jar even if the score is 0.
     const double juiceHeight = scoreProgress(0, scoreTargets_) * avatarClimbHeight;
-    setExactY(*playerAvatar_, avatarStartY - juiceHeight);
+    setUnroundedY(*playerAvatar_, avatarStartY - juiceHeight);
 
     // Load the player's photo, and show it in the frame when it has arrived.
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
@@ -174,7 +174,7 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     const rt::Weak<Container> weakAvatar(avatar.get());
     const auto showPhoto = [weakAvatar](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *weakAvatar.get()); };
     const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); };
-    ImageLoaderA::addLoading(user.photo, showPhoto, isStillNeeded);
+    ImageLoaderA::addLoading(user.photoUrl, showPhoto, isStillNeeded);
 }
 
 // Shows the photo of the player or a friend. Called when the photo has been loaded. `avatar`: the frame in which the photo
@@ -190,7 +190,7 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
 
     // Fade the photo in.
     picture->setAlpha(0);
-    rt::clock().tween(picture.get(), pictureSeconds).alphaTo(1);
+    rt::clock().tween(picture.get(), pictureFadeSeconds).alphaTo(1);
 
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }

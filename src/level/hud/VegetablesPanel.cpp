@@ -7,12 +7,12 @@
 namespace hollyfen {
 
 namespace {
-enum Plate { FourRows, ThreeRows, TwoRows, OneRow, Wide };
-constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
+enum Background { FourRows, ThreeRows, TwoRows, OneRow, OneWideRow };
+constexpr const char* backgroundTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
 // The targets of the level are shown on a plate beside the field. Returns the plate that has the right size for these targets.
-Plate backgroundForTargets(int targetCount, bool isBossLevel) {
-    if (isBossLevel && Dim::isPortrait()) return Wide;          // all targets are in one row
+Background backgroundForTargets(int targetCount, bool isBossLevel) {
+    if (isBossLevel && Dim::isPortrait()) return OneWideRow;    // all targets are in one row
     if (isBossLevel) return targetCount > 2 ? TwoRows : OneRow; // each row has two targets
     switch (targetCount) {                                      // each row has one target
     case 1: return OneRow;
@@ -24,7 +24,7 @@ Plate backgroundForTargets(int targetCount, bool isBossLevel) {
 } // namespace
 
 void VegetablesPanel::onCreated() {
-    for (const char* name : plateTextureNames) {
+    for (const char* name : backgroundTextureNames) {
         bgImagesArr.push_back(add(rt::make<rt::Picture>(textureOf(Root3dAsset::POPUP_BACK, name))));
         bgImagesArr.back()->setVisible(false);
     }

@@ -117,7 +117,7 @@ void BossHitManager::queueShots() {
     // Queue the shots. The boss launches them later, in this order. All shots choose their targets from `candidates_`.
     candidates_ = field().getBossTargetCandidateCells();
     if (isThirdMiss) doRandomAction(); // throws an obstacle
-    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
+    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::SporeCloud);
     if (isLastOfRound) doRandomAction();
 }
 
@@ -154,7 +154,7 @@ void BossHitManager::doRandomAction() {
 // Queues a shot. doNextAction() launches the queued shots one after another.
 void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
     if (!cell) return;
-    BubbleLog::write("boss {} {}", kind == Kind::Removal ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
+    BubbleLog::write("boss {} {}", kind == Kind::SporeCloud ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
     shotsToThrow_.push_back(makeLevelPart<BossShot>(field(), *cell, kind, code));
     shotsToThrow_.back()->on(BossShot::COMPLETE, this, &BossHitManager::doNextAction);
 }

@@ -39,7 +39,7 @@ rt::DisplayPtr BossShot::makePicture() const {
     case Kind::StoneFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
     case Kind::Leaves: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "leaves_1");
     case Kind::Web: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
-    case Kind::Removal: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom"); // removes a piece
+    case Kind::SporeCloud: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom"); // removes a piece
     case Kind::Swamp: return rt::make<SwampCell>();
     case Kind::Cloud: return rt::make<CloudCell>(CellType::CLOUD_1);
     case Kind::CherryBomb: break; // created below
@@ -54,7 +54,7 @@ rt::DisplayPtr BossShot::makePicture() const {
 // Returns the scale of the image at the end of its flight. The image is then as large as the obstacle that replaces it.
 double BossShot::endScale() const {
     switch (kind_) {
-    case Kind::Removal: return sporeCloudScale;
+    case Kind::SporeCloud: return sporeCloudScale;
     case Kind::Swamp:
     case Kind::CherryBomb: return 1;
     default: return 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
@@ -105,9 +105,9 @@ void BossShot::flyToCellFrom(rt::Point start) {
     // During the flight, the picture grows and turns upright.
     rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
 
-    // In each frame, move the picture along a quadratic Bézier curve. `t` grows from 0 to 1 during the flight. callUnlessEnded()
-    // prevents the call if this shot has been destroyed, for example because the level was closed.
-    flight.onUpdate(callUnlessEnded([this, &flight, start, control, end] {
+    // In each frame, move the picture along a quadratic Bézier curve. `t` grows from 0 to 1 during the flight.
+    // callbackUnlessEnded() prevents the call if this shot has been destroyed, for example because the level was closed.
+    flight.onUpdate(callbackUnlessEnded([this, &flight, start, control, end] {
         leaveTrail();
         const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
@@ -133,7 +133,7 @@ void BossShot::leaveTrail() {
 void BossShot::onShootTraectoryComplete() {
     picture_->dispose(); // the flying picture
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
-    if (kind_ == Kind::Removal) return removePiece(); // also calls reportCompletionAndShutDown(), usually after an animation
+    if (kind_ == Kind::SporeCloud) return removePiece(); // also calls reportCompletionAndShutDown(), usually after an animation
 
     if (kind_ == Kind::CherryBomb) {
         // A cherry bomb replaces the piece in the cell. The player has ten moves to collect the bomb.

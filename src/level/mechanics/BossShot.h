@@ -12,13 +12,13 @@ class BubbleField;
 // effect.
 class BossShot : public Effect {
 public:
-    enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
+    enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, SporeCloud };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
     // A flight over this distance, in pixels, takes 800 ms. Shorter flights take less time.
     static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
-    // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.
+    // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::SporeCloud.
     BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0)
         : field_(field), cell_(cell), kind_(kind), obstacleCode_(code) {}
     void launch(rt::Point stagePoint);

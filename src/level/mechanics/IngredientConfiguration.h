@@ -25,17 +25,19 @@ public:
 
     // Returns how many pieces the level should create now. The result is negative if the level has already created too many
     // pieces. This can happen when the player buys moves, because `turn` then decreases.
-    int dueCount(int onField, int turn) const { return std::max(0, onFieldMin - onField) + dueCountByPeriod(turn); }
+    int countToCreate(int onField, int turn) const { return std::max(0, onFieldMin - onField) + countToCreateByPeriod(turn); }
 
     // Must be called for each new piece of this type. If `createPeriod` requires another piece now, the new piece fulfils this
     // requirement.
     void countNewPiece(int turn) {
         ++createdCount;
-        if (dueCountByPeriod(turn) > 0) ++createdByPeriod;
+        if (countToCreateByPeriod(turn) > 0) ++createdByPeriod;
     }
 
 private:
-    int dueCountByPeriod(int turn) const { return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0; }
+    int countToCreateByPeriod(int turn) const {
+        return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0;
+    }
 };
 
 } // namespace hollyfen

@@ -54,9 +54,9 @@ void IngredientsManager::addIngredientCollected(int type) {
     updateQueue();
 }
 
-int IngredientsManager::dueCountOf(const IngredientConfiguration& kind) const {
+int IngredientsManager::countToCreate(const IngredientConfiguration& kind) const {
     const int onField = kind.createdCount - kind.collectedCount;
-    const int due = kind.dueCount(onField, turn_);
+    const int due = kind.countToCreate(onField, turn_);
     // Do not create more pepperboxes than the player must collect.
     return kind.type == BallType::PEPPERBOX ? std::min(due, kind.requiredCount - kind.createdCount) : due;
 }
@@ -65,7 +65,7 @@ int IngredientsManager::dueCountOf(const IngredientConfiguration& kind) const {
 void IngredientsManager::updateQueue() {
     queue_.clear();
     for (const IngredientConfiguration& kind : kinds_) {
-        const int due = std::max(0, dueCountOf(kind));
+        const int due = std::max(0, countToCreate(kind));
         queue_.insert(queue_.end(), std::size_t(due), kind.type);
     }
     rt::gameplayRandom().shuffle(queue_);

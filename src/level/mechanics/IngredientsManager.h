@@ -25,7 +25,7 @@ public:
     int getIngredientCargo(int type) const; // number of cells that a flask or box affects when it breaks
 
 private:
-    int dueCountOf(const IngredientConfiguration& kind) const;
+    int countToCreate(const IngredientConfiguration& kind) const;
 
     std::vector<IngredientConfiguration> kinds_;
     std::vector<int> queue_;

@@ -86,7 +86,7 @@ void MegaHarvest::runNextStep() {
         return;
     }
 
-    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs, which no level uses
+    if (harvestMode == MODE_ADD_EXTRABONUSES) return raisePieceValues(); // a mode without bombs, which no level uses
 
     // Turn some of the remaining moves or seconds into new bombs. If none are left, end the level.
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
@@ -147,17 +147,17 @@ void MegaHarvest::plantBomb() {
 // Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
 // left.
 void MegaHarvest::convertRemainingMovesOrTimeToScore() {
-    scoreConversionsLeft_ = movesOrTimeUnitsLeft();
-    if (scoreConversionsLeft_ <= 0) return level().checkEndGame();
+    conversionsToScoreLeft_ = movesOrTimeUnitsLeft();
+    if (conversionsToScoreLeft_ <= 0) return level().checkEndGame();
     isStepRunning_ = true;
     rt::clock().everySeconds(
-        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, scoreConversionsLeft_);
+        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, conversionsToScoreLeft_);
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points.
 void MegaHarvest::convertNextMoveOrTimeToScore() {
     convertMoveOrTimeToScore();
-    if (--scoreConversionsLeft_ > 0) return;
+    if (--conversionsToScoreLeft_ > 0) return;
     isStepRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
@@ -165,30 +165,30 @@ void MegaHarvest::convertNextMoveOrTimeToScore() {
 
 // Raises the value of up to four random vegetables, so that each of them counts as one more vegetable when it is collected. Only
 // needed for a mode of the bonus round that no level uses.
-void MegaHarvest::addExtraValues() {
+void MegaHarvest::raisePieceValues() {
     // Choose from the vegetables that count for the targets of the level.
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
     piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
-    if (piecesToChange_.empty()) return finishAddingExtraValues();
+    if (piecesToChange_.empty()) return finishRaisingPieceValues();
 
-    // Raise their values one after another. After the last one, raisePieceValue() calls finishAddingExtraValues().
+    // Raise their values one after another. After the last one, raiseNextPieceValue() calls finishRaisingPieceValues().
     isStepRunning_ = true;
     rt::clock().everySeconds(
-        stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
+        stepSeconds, this, [this] { raiseNextPieceValue(); }, int(piecesToChange_.size()));
 }
 
-void MegaHarvest::raisePieceValue() {
+void MegaHarvest::raiseNextPieceValue() {
     const BallPtr piece = std::move(piecesToChange_.back());
     piecesToChange_.pop_back();
     piece->setExtraValuePermanent(piece->extraValuePermanent() + 1);
     SoundManager::playSound(MSound::EXTRA_BONUS);
-    if (piecesToChange_.empty()) finishAddingExtraValues();
+    if (piecesToChange_.empty()) finishRaisingPieceValues();
 }
 
-// Called when addExtraValues() has raised the value of all chosen vegetables. If this was a step of a turn, the turn continues.
+// Called when raisePieceValues() has raised the value of all chosen vegetables. If this was a step of a turn, the turn continues.
 // Otherwise, the player can make the next move.
-void MegaHarvest::finishAddingExtraValues() {
+void MegaHarvest::finishRaisingPieceValues() {
     isStepRunning_ = false;
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     const bool isTurnWaitingForEvent = level().dispatcher.hasListener(event);

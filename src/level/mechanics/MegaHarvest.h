@@ -33,16 +33,16 @@ private:
     void plantBomb();
     void convertRemainingMovesOrTimeToScore();
     void convertNextMoveOrTimeToScore();
-    void addExtraValues();
-    void raisePieceValue();
-    void finishAddingExtraValues();
+    void raisePieceValues();
+    void raiseNextPieceValue();
+    void finishRaisingPieceValues();
 
     bool isBonusRoundAnnounced_ = false;
     bool isStepRunning_ = false; // true while pieces, moves or seconds are changed one after another
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
     std::vector<BallPtr> piecesToChange_;
-    int scoreConversionsLeft_ = 0;
+    int conversionsToScoreLeft_ = 0;
 };
 
 } // namespace hollyfen

@@ -196,7 +196,7 @@ void SandWorm::shrinkHoles() {
 
 void SandWorm::creep() {
     trail_->start();
-    moveToCurrentSquare();
+    circleInCurrentSquare();
 }
 
 // Takes the victim out of its cell, and throws it into the worm's mouth. Returns the victim, which is still visible for a moment.
@@ -259,7 +259,7 @@ void SandWorm::chooseVictimAnywhere() {
 
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() {
-    if (!hasCircledVictim()) return false;
+    if (!hasCircledAroundVictim()) return false;
     const SquareArea& smallSquare = circlingSquares_.back();
     return chooseVictimIn(smallSquare);
 }
@@ -267,7 +267,7 @@ bool SandWorm::chooseVictimNearby() {
 // Called if an attack has found nothing to eat. Before the attack, the worm has circled in a large, a medium and a small square.
 // Now it looks for a new victim in the medium square, then in the large square, and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    if (!hasCircledVictim()) return attackAfterNextMove();
+    if (!hasCircledAroundVictim()) return attackAfterNextMove();
     const bool hasFoundVictim = goBackIfVictimFound(circlingInMediumSquare) || goBackIfVictimFound(circlingInLargeSquare);
     if (hasFoundVictim) return;
     phase_ = circlingInLargeSquare; // the worm circles in all three squares again
@@ -298,18 +298,18 @@ void SandWorm::planApproach() {
         const SquareArea outer = circlingSquares_.empty() ? wholeField : circlingSquares_.back();
         circlingSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
     }
-    moveToCurrentSquare();
+    circleInCurrentSquare();
 }
 
 // Returns false if the worm has found a victim too late to circle around it before the attack, or if it has not found any.
-bool SandWorm::hasCircledVictim() const {
+bool SandWorm::hasCircledAroundVictim() const {
     constexpr std::size_t squareCount = std::size(squareSizes); // a large, a medium and a small square
     return circlingSquares_.size() == squareCount;
 }
 
 // Lets the sand worm creep in a circle around its victim. The circle fills the square of the current phase. This square is first
 // six cells wide, then four, then two.
-void SandWorm::moveToCurrentSquare() {
+void SandWorm::circleInCurrentSquare() {
     // Without a square, the worm stays on its old circle. For example, there is no square for the attack.
     const bool hasSquare = phase_ < int(circlingSquares_.size());
     if (!hasSquare) return;

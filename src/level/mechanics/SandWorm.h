@@ -41,8 +41,8 @@ private:
     void attackAfterNextMove();
     bool goBackIfVictimFound(int earlierPhase);
     void planApproach();
-    bool hasCircledVictim() const;
-    void moveToCurrentSquare();
+    bool hasCircledAroundVictim() const;
+    void circleInCurrentSquare();
     void creep();
     void shrinkHoles();
     void attack();

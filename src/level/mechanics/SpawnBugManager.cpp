@@ -26,7 +26,7 @@ void SpawnBugManager::updateTurn(int movesUsed) {
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
     // Find out how many bugs are missing. A new bug is due every few moves, and also if there are too few bugs on the field.
     const int bugsOnField = int(bugCells.size());
-    const int bugsToCreate = bugQuota_.dueCount(bugsOnField, turn_);
+    const int bugsToCreate = bugQuota_.countToCreate(bugsOnField, turn_);
 
     int createdBugs = 0;
     for (const BubbleCell* cell : spawnCells) {

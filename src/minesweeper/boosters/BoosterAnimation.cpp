@@ -57,18 +57,18 @@ void showStarsAndFlare(rt::Point point) {
 
 } // namespace
 
-// Called when the player uses a booster in the minesweeper mini-game. Plays the booster's animation. At its end, finish() calls
-// `apply`, which lets the booster act on the `cells`.
+// Called when the player uses a booster in the minesweeper mini-game. Plays the booster's animation. At its end,
+// disposeAndApplyEffect() calls `apply`, which lets the booster act on the `cells`.
 void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::Cells cells) {
     applyEffect_ = std::move(apply);
     cells_ = std::move(cells);
-    if (cells_.empty()) return finish();
+    if (cells_.empty()) return disposeAndApplyEffect();
 
     switch (booster) {
     case ShopListItems::BOOST_PICK: return startHit(); // the magic wand
     case ShopListItems::BOOST_LOCUST: return startJump();
     case ShopListItems::BOOST_CAT: return playCatJump();
-    default: return finish(); // the other boosters have no animation
+    default: return disposeAndApplyEffect(); // the other boosters have no animation
     }
 }
 
@@ -110,17 +110,17 @@ void BoosterAnimation::playFigureAnimation(const std::shared_ptr<SkelObject>& fi
     // Show the figure. If the player has selected a cell, a picture of the booster is already on the field. The figure then
     // starts there and glides to `place`.
     add(figure)->setPosition(place.x, place.y);
-    BoosterCursorView::animateFromCursor(*figure);
+    BoosterCursorView::glideFromCursor(*figure);
 
-    // After the animation, finish() removes this object and lets the booster act on the cells.
+    // After the animation, disposeAndApplyEffect() removes this object and lets the booster act on the cells.
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();
-        finish();
+        disposeAndApplyEffect();
     });
 }
 
-void BoosterAnimation::finish() {
+void BoosterAnimation::disposeAndApplyEffect() {
     dispose();
     applyEffect_(cells_);
 }

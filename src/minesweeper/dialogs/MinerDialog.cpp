@@ -28,11 +28,11 @@ constexpr const char* SO_MINER_RULES = "showMinerRules";
 constexpr int BIG_TOP = 100, SMALL_TOP = 10, NUM_DIFFICULTS = 3;
 constexpr double tileGap = 5, tileRowWidth = 3 * 314 + 2 * 45;
 
-int lastShownPlace() { return MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP; }
+int lastShownRank() { return MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP; }
 
 // Returns the row to which the top list scrolls: the player's own row, or the first row if the player is far below the list.
 int rowToShow(int rowCount) {
-    const int ownRow = MinerManager::playerPlace - 1;
+    const int ownRow = MinerManager::playerRank - 1;
     const bool isNearList = ownRow <= rowCount; // in the list, or directly below it
     return isNearList ? ownRow : 0;
 }
@@ -121,7 +121,7 @@ void MinerDialog::fillLayout() {
 }
 
 void MinerDialog::showPlayerData() {
-    setTextOf("you_level", std::to_string(MinerManager::playerPlace));
+    setTextOf("you_level", std::to_string(MinerManager::playerRank));
     setTextOf("you_name", MinerPlayerItem::currentPlayerName());
     setTextOf("you_star_counter", std::to_string(MinerManager::totalStars));
     Portrait{Portrait::ofPlayer().photoUrl, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
@@ -162,7 +162,7 @@ void MinerDialog::showTopList() {
     const auto rows = rt::make<rt::Sprite>();
     for (const rt::Value& entry : MinerManager::topList.items()) {
         const int place = entry["place"].integer();
-        if (place > lastShownPlace()) break;
+        if (place > lastShownRank()) break;
         if (place > 0) rows->add(rt::make<MinerPlayerItem>(entry));
     }
 

@@ -42,12 +42,12 @@ void MinerHelpDialog::fillLayout() {
     // Hide the texts that only the window after a lost level needs. It uses the same panel.
     for (const char* unused : {"ask_text_1", "ask_text_2", "have_moves"}) panel.getChild(unused).setVisible(false);
 
-    showFriend(); // shows the friend's photo
+    showFriendToAsk(); // shows the friend's photo
 }
 
-void MinerHelpDialog::showFriend() {
+void MinerHelpDialog::showFriendToAsk() {
     const Container& panel = getChild<Container>("rightPanel");
-    const Portrait portrait = friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{};
+    const Portrait portrait = friend_ ? Portrait{friend_->photoUrl, friend_->vip} : Portrait{};
     portrait.showIn(panel, "avatar", "vip_sticker");
     const bool mayAsk = friend_ && !isAskingFriend_;
     panel.getChild("ask_button").setTouchable(mayAsk);
@@ -85,13 +85,13 @@ void MinerHelpDialog::onAsk() {
 
 void MinerHelpDialog::disableAskButton() {
     isAskingFriend_ = true;
-    showFriend();
+    showFriendToAsk();
 }
 
 void MinerHelpDialog::offerOtherFriend() {
     isAskingFriend_ = false;
     pickFriend();
-    showFriend();
+    showFriendToAsk();
 }
 
 void MinerHelpDialog::hideAndCall(const OwnedCallback<>& callback) {

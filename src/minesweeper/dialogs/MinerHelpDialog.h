@@ -21,7 +21,7 @@ protected:
 
 private:
     void pickFriend();
-    void showFriend();
+    void showFriendToAsk();
     void onAsk();
     void disableAskButton();
     void offerOtherFriend();

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int goldPrize = 0;
 struct Prize {
-    int lastPlace;
+    int lastRank;
     const char* text;
     int booster;
 };
@@ -98,7 +98,7 @@ void MinerPlayerItem::showAvatar() {
 
 void MinerPlayerItem::showPrize() {
     const int place = topListEntry_["place"].integer();
-    const Prize& prize = *std::ranges::find_if(prizes, [place](const Prize& each) { return place <= each.lastPlace; });
+    const Prize& prize = *std::ranges::find_if(prizes, [place](const Prize& each) { return place <= each.lastRank; });
     setTextOf("prize_counter", prize.text);
     showItemPicture(*this, MinerTopListWinner::prizeTexture(prize.booster), "prize_img");
 }
@@ -111,9 +111,9 @@ void MinerPlayerItem::loadProfile() {
 void MinerPlayerItem::onProfileLoaded(const SocApiUser& user) {
     if (user.network_id != topListEntry_["id"].text()) return;
     topListEntry_.set("name", user.first_name);
-    topListEntry_.set("photo", user.photo);
+    topListEntry_.set("photo", user.photoUrl);
     showName(Translit::convertFromRu(user.first_name));
-    Portrait{user.photo}.showIn(*this, "avatar", "vip_sticker");
+    Portrait{user.photoUrl}.showIn(*this, "avatar", "vip_sticker");
 }
 
 } // namespace hollyfen

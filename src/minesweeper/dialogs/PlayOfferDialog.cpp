@@ -27,13 +27,13 @@ void trackPayment() {
 void PlayOfferDialog::onCreated() {
     Dialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::MINESWEEPER_ACTION_TICK, this, [this] {
-        if (freeButton_ && !isBusy()) updateOffer();
+        if (freeGameButton_ && !isBusy()) updateOffer();
     });
 }
 
 void PlayOfferDialog::connectPlayButtons(const char* freeButton, const char* pricedButton) {
-    freeButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(Price::Free); });
-    pricedButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(Price::Gold); });
+    freeGameButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(PriceKind::Free); });
+    pricedGameButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(PriceKind::Gold); });
     getChild<ButtonWithPrice>(pricedButton).setPrice(std::to_string(MinerManager::costGame));
     updateOffer();
 }
@@ -41,8 +41,8 @@ void PlayOfferDialog::connectPlayButtons(const char* freeButton, const char* pri
 bool PlayOfferDialog::isFree() const { return MinerManager::freeGames > 0; }
 
 void PlayOfferDialog::updateOffer() {
-    freeButton_->setVisible(isFree());
-    pricedButton_->setVisible(!isFree());
+    freeGameButton_->setVisible(isFree());
+    pricedGameButton_->setVisible(!isFree());
     updateOfferText(isFree());
 }
 
@@ -55,7 +55,7 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
 
 // Called when the player presses a Play button for the minesweeper mini-game. There is one button for free games, and one for
 // games that cost gold. `price` tells which button was pressed.
-void PlayOfferDialog::onPlay(Price price) {
+void PlayOfferDialog::onPlay(PriceKind price) {
     if (isBusy()) return; // the window is closing, or the server is already starting a game
 
     // Without an internet connection, the server cannot start a game.
@@ -63,14 +63,14 @@ void PlayOfferDialog::onPlay(Price price) {
     if (lacksNetwork) return; // networkAvailable() has told the player
 
     // The server may have just reported that no free game is left. Then show the button with the price instead.
-    if (price == Price::Free && !isFree()) return updateOffer();
+    if (price == PriceKind::Free && !isFree()) return updateOffer();
 
     // If the player has too little gold, open the window that sells gold.
-    if (price == Price::Gold && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
+    if (price == PriceKind::Gold && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
 
     // Start the game. If it costs gold, the server takes the gold. trackPayment() only informs the statistics.
     play();
-    if (price == Price::Gold) trackPayment();
+    if (price == PriceKind::Gold) trackPayment();
 }
 
 // Called when the player wants to start a game of minesweeper. Asks the server for permission, because a game can cost gold.

@@ -29,12 +29,12 @@ protected:
 
 private:
     enum class StartState { None, Requested, Granted };
-    enum class Price { Free, Gold }; // of the next game
+    enum class PriceKind { Free, Gold }; // of the next game
 
     void updateOffer();
-    void onPlay(Price price);
+    void onPlay(PriceKind price);
 
-    rt::Weak<Button> freeButton_, pricedButton_;
+    rt::Weak<Button> freeGameButton_, pricedGameButton_;
     StartState startState_ = StartState::None;
     int difficulty_ = 0;
 };

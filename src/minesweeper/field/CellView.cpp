@@ -21,7 +21,7 @@ constexpr rt::Point middle{cellSide / 2, cellSide / 2};
 constexpr rt::Rect touchArea{1, 1, cellSide, cellSide};
 constexpr double openSeconds = 0.2, coverGrowthOnOpening = 1.5, blinkAlpha = 0.2, mineMarkAlpha = 0.3;
 constexpr double cherryScale = 0.6;
-constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutline = 4;
+constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutlineWidth = 4;
 constexpr int alarmingCount = 4;
 constexpr double reedsWidth = 1.1 * cellSide; // larger reeds would hide the numbers of the neighbouring cells
 constexpr double leavesWidth = 1.2 * cellSide;
@@ -71,7 +71,7 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
 void CellView::redraw() {
     // Remove the pictures that an earlier state, an explosion or a hint has left in this cell. These members are weak pointers,
     // so they become null when their pictures are disposed.
-    for (const Layer& layer : {number_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
+    for (const Layer& layer : {mineCountText_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
 
     // Create what is missing: the cover of a closed cell, and the invisible area that reacts to touches. A closed cell shows
     // nothing else.
@@ -124,9 +124,9 @@ void CellView::createMineCountText() {
                        .align = rt::Align::Center,
                        .verticalAlign = rt::Align::Center});
     number->setEffects(
-        {{.kind = rt::TextEffect::Kind::Outline, .color = alarming ? 0xffffffu : 0x493e29u, .blurX = numberOutline}});
+        {{.kind = rt::TextEffect::Kind::Outline, .color = alarming ? 0xffffffu : 0x493e29u, .blurX = numberOutlineWidth}});
     addAt(number, 0); // behind everything else in this cell
-    number_ = number.get();
+    mineCountText_ = number.get();
 }
 
 // Adds an invisible area that reacts to touches. For testers, the area marks mines in red.
@@ -162,10 +162,10 @@ void CellView::animateOpen(std::function<void()> uncovered) {
     // Meanwhile, play a sound, and let the player's stars jump out of the cell. Mines release their stars only when the player
     // wins.
     SoundManager::playSound(hasMine_ ? MSound::MINER_BOMB : MSound::MINER_OPEN);
-    if (!hasMine_) releaseStars();
+    if (!hasMine_) letStarsJumpOut();
 }
 
-void CellView::releaseStars() const {
+void CellView::letStarsJumpOut() const {
     if (MinesweeperGamePanel* const panel = MinesweeperGamePanel::currentInstanse)
         panel->addStars(toGlobal(middle), MinesweeperManager::getStarsCell(posOnField_), hasMine_);
 }
@@ -180,7 +180,7 @@ void CellView::showHint() {
 void CellView::explode() {
     if (cherryBomb_ || !hasMine_) return;
     closed_ = false;
-    for (const Layer& layer : {cover_, bombIcon_, number_}) disposeLayer(layer);
+    for (const Layer& layer : {cover_, bombIcon_, mineCountText_}) disposeLayer(layer);
     createBomb();
     if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::DESTROY_T_BOMB, x() + middle.x, y() + middle.y);
 }

@@ -22,7 +22,7 @@ public:
     // `uncovered` is never called.
     void animateOpen(std::function<void()> uncovered);
     void showHint(); // makes the cover transparent for a short time; used by the tambourine booster
-    void showBomb() { releaseStars(); }
+    void showBomb() { letStarsJumpOut(); }
     void explode();
     void createBomb();
 
@@ -40,9 +40,9 @@ private:
     void createCover();
     void createMineCountText();
     void createTouchQuad();
-    void releaseStars() const;
+    void letStarsJumpOut() const;
 
-    Layer cover_, number_, grass_, bombIcon_, cherryBomb_, touchQuad_;
+    Layer cover_, mineCountText_, grass_, bombIcon_, cherryBomb_, touchQuad_;
     rt::Point posOnField_;
     int coverType_ = TOP_LAYER_TYPE_SWAMP, adjacentMines_ = 0;
     bool hasMine_ = false, closed_ = true;

@@ -52,19 +52,19 @@ MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::si
 
 MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSize)
     : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::visualRandom().integerBelow(2)) {
-    init({});
+    createCellsAndMines({});
 }
 
 void MinerField::restart(std::vector<int> mines) {
     coverType_ = 1 - coverType_; // switches between reeds and leaves
-    init(std::move(mines));
+    createCellsAndMines(std::move(mines));
     start();
     dispatch(SapperEvent::UPDATE);
 }
 
 // Creates the field for a new game of minesweeper. `mines`: the numbers of the cells with mines, counted row by row from 0. If
 // the list is empty, the mines are placed at random.
-void MinerField::init(std::vector<int> mines) {
+void MinerField::createCellsAndMines(std::vector<int> mines) {
     // Forget the previous game.
     gameTimerOwner_ = std::make_unique<rt::Owner>(); // cancels the timers of the previous game
     explosions_ = score_ = openedCell_ = openedBomb_ = 0;
@@ -147,7 +147,7 @@ void MinerField::touchMine(BaseCell& mine) {
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
     const bool canAskFriend = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
     if (canAskFriend) {
-        offerHelpOfFriend(mine);
+        letPlayerAskFriend(mine);
     } else {
         mine.view().explode();
         explodeAll(); // the game is lost
@@ -156,7 +156,7 @@ void MinerField::touchMine(BaseCell& mine) {
 
 // Called when the player has touched a mine, but can ask a friend for help. Opens the mine without an explosion, and stops the
 // game until the player has decided.
-void MinerField::offerHelpOfFriend(BaseCell& mine) {
+void MinerField::letPlayerAskFriend(BaseCell& mine) {
     mine.openWithoutCascade();
 
     // If the other mines are now surrounded by open cells, they have opened too, and the player has won.

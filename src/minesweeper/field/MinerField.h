@@ -55,7 +55,7 @@ public:
 private:
     enum class Phase { NotStarted, Playing, Booster, AskingForHelp, Lost, Won };
 
-    void init(std::vector<int> mines);
+    void createCellsAndMines(std::vector<int> mines);
     std::vector<int> chooseMinePlaces() const;
     // Returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it.
     bool tryToPlaceMines(const std::vector<int>& mines);
@@ -63,7 +63,7 @@ private:
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
     void touchMine(BaseCell& mine);
-    void offerHelpOfFriend(BaseCell& mine);
+    void letPlayerAskFriend(BaseCell& mine);
     void openSurroundedCells(); // opens mines and empty cells if all cells around them are open
     void recalculateScore();
     void openAllAndWin();

@@ -20,7 +20,7 @@ namespace {
 constexpr double START_SCALE = 0.1, DEFAULT_SCALE = 0.6, arrivalScale = 0.7 * DEFAULT_SCALE;
 constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // seconds
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
-constexpr double DELAY_TIME = 200, landingDelay = 150, maxRestTime = 1000; // milliseconds
+constexpr double DELAY_TIME = 200, landingDelay = 150, maxTimeOnGround = 1000; // milliseconds
 
 // Must be called before each sound or splash. Returns false if the last one was less than DELAY_TIME ago, because dozens of stars
 // can fly at the same time.
@@ -68,7 +68,7 @@ void StarMinesweeper::showAnimation() {
     // Third, it grows to its normal size. Then it rests for up to a second, and flies to the score. If the game has closed in the
     // meantime, the star disappears at once.
     rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scaleTo(DEFAULT_SCALE).onComplete([this] {
-        rt::timers().afterMilliseconds(maxRestTime * rt::visualRandom().fraction(), this, [this] {
+        rt::timers().afterMilliseconds(maxTimeOnGround * rt::visualRandom().fraction(), this, [this] {
             MinesweeperManager::activeGame() ? flyTo(MinesweeperGamePanel::getTargetPointStar()) : arrive();
         });
     });

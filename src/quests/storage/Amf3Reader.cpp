@@ -73,10 +73,10 @@ std::string Amf3Reader::readText() {
 
     std::string text;
     if (isEarlierText) {
-        text = earlierEntry(earlierTexts_, lengthOrIndex);
+        text = earlierEntry(alreadyReadTexts_, lengthOrIndex);
     } else {
         text = bytes_.takeBytes(lengthOrIndex);
-        if (!text.empty()) earlierTexts_.push_back(text); // later texts can refer to this text by its index
+        if (!text.empty()) alreadyReadTexts_.push_back(text); // later texts can refer to this text by its index
     }
     addToTotalSize(text.size()); // throws an exception if all texts together, with their repetitions, need too much memory
     return text;
@@ -102,24 +102,24 @@ rt::Value Amf3Reader::readValue(int depth) {
     case STRING: return readText();
     case DATE:
     case ARRAY:
-    case OBJECT: return readReferableValue(marker, depth);
+    case OBJECT: return readDateArrayOrObject(marker, depth);
     default: throw DamagedData("a value of an unknown type");
     }
 }
 
 // Reads a date, an array or an object. The file contains either the value itself or, if an equal value was already read, the
 // index of the earlier value. `marker` is the type of the value.
-rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
+rt::Value Amf3Reader::readDateArrayOrObject(int marker, int depth) {
     // The lowest bit of the header says which of the two follows. The other bits are the index or the length of the array.
     const std::uint32_t header = readU29();
     const std::uint32_t indexOrLength = header >> 1;
     const bool isEarlierValue = !(header & inlineValueFlag);
     if (isEarlierValue) return copyEarlierValue(indexOrLength, depth);
 
-    // Give the value its index before the values inside it get theirs. The entry in `earlierValues_` stays empty until the value
-    // is complete. If the value contains itself, copyEarlierValue() finds the empty entry and throws an exception.
-    const std::size_t index = earlierValues_.size();
-    earlierValues_.emplace_back();
+    // Give the value its index before the values inside it get theirs. The entry in `alreadyReadValues_` stays empty until the
+    // value is complete. If the value contains itself, copyEarlierValue() finds the empty entry and throws an exception.
+    const std::size_t index = alreadyReadValues_.size();
+    alreadyReadValues_.emplace_back();
 
     // Read the value itself.
     rt::Value value;
@@ -131,12 +131,12 @@ rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
         value = readObject(header, depth); // needs the whole header, because an object's header contains more flags
 
     // Fill the entry, so that later values can refer to this value.
-    earlierValues_[index] = value;
+    alreadyReadValues_[index] = value;
     return value;
 }
 
 rt::Value Amf3Reader::copyEarlierValue(std::uint32_t index, int depth) {
-    const rt::Value& value = earlierEntry(earlierValues_, index);
+    const rt::Value& value = earlierEntry(alreadyReadValues_, index);
     const bool isStillBeingRead = value.isAbsent();
     if (isStillBeingRead) throw DamagedData("a value that contains itself");
     addSizeOfCopy(value, depth); // throws an exception if the decoded data becomes too large
@@ -162,11 +162,11 @@ rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
         traits.dynamic = header & dynamicMembersFlag;
         const std::size_t nameCount = bytes_.checkedCount(header >> 4);
         for (std::size_t i = 0; i < nameCount; ++i) traits.members.push_back(readText());
-        earlierTraits_.push_back(traits); // later objects can refer to these names by their index
+        alreadyReadTraits_.push_back(traits); // later objects can refer to these names by their index
     } else {
         // An earlier object has the same names. In this case, the header consists of two flags and the index of these names.
         const std::uint32_t index = header >> 2;
-        traits = earlierEntry(earlierTraits_, index);
+        traits = earlierEntry(alreadyReadTraits_, index);
     }
 
     // Read the values of these members, which follow in the same order.

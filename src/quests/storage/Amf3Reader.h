@@ -23,7 +23,7 @@ private:
 
     explicit Amf3Reader(ByteReader& bytes) : bytes_(bytes) {}
     rt::Value readValue(int depth);
-    rt::Value readReferableValue(int marker, int depth);
+    rt::Value readDateArrayOrObject(int marker, int depth);
     rt::Value copyEarlierValue(std::uint32_t index, int depth);
     rt::Value readArray(std::uint32_t length, int depth);
     rt::Value readObject(std::uint32_t header, int depth);
@@ -34,11 +34,11 @@ private:
     void addSizeOfCopy(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
-    std::vector<std::string> earlierTexts_;
+    std::vector<std::string> alreadyReadTexts_;
     // Dates, arrays and objects to which later values can refer by index. The entry `rt::Value()` is a placeholder for an object
     // that is still being read.
-    std::vector<rt::Value> earlierValues_;
-    std::vector<Traits> earlierTraits_;
+    std::vector<rt::Value> alreadyReadValues_;
+    std::vector<Traits> alreadyReadTraits_;
     std::size_t totalSize_ = 0;
 };
 

@@ -19,7 +19,7 @@ bool isReadable(const rt::Value& record) {
 
 // Called when the same quest comes from two sources, for example from this device and from the server. Returns a copy of `record`
 // in which each condition has the higher progress of the two.
-rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
+rt::Value mergeProgress(const rt::Value& record, const rt::Value& other) {
     rt::Value result = record.copy();
     rt::Value conditions = result["complete_conditions"]; // not a copy: changes to this list also change `result`
     const rt::Value otherConditions = other["complete_conditions"];
@@ -99,7 +99,7 @@ void QuestLists::merge(const QuestLists& other) {
             ownActiveQuests.push(otherRecord);
         } else if (stateOf(otherRecord) == stateOf(*ownRecord)) {
             // Both have the same state, for example "active". Keep the higher progress.
-            *ownRecord = withHigherProgress(otherRecord, *ownRecord);
+            *ownRecord = mergeProgress(otherRecord, *ownRecord);
         } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
             // The states are numbers: a higher number is a later state. The other record has a later state, for example "done"
             // instead of "active". So it replaces the own record.

@@ -71,7 +71,7 @@ void QuestListItemView::onTouch(rt::TouchEvent& event) {
         pressPoint_.reset();
         isHovered_ = false;
         animateScale(1, rt::Ease::OutElastic);
-    } else if (event.hovers()) {
+    } else if (event.pointerHovers()) {
         // The mouse is over the icon. This event is repeated, but the animation must start only once.
         if (!isHovered_) animateScale(hoverScale, rt::Ease::OutQuad);
         isHovered_ = true;

@@ -16,7 +16,7 @@ struct BoosterIcon {
 };
 constexpr BoosterIcon boosterIcons[] = {
     {2, "icon2_pick"}, {3, "icon2_locust"}, {4, "icon2_plus1"}, {5, "icon2_cat", 10}, {6, "icon2_hand"}};
-constexpr double iconShareOfPlate = 0.8;
+constexpr double iconToPlateRatio = 0.8;
 
 constexpr std::pair<std::string_view, const char*> picturesOfConditionTypes[] = {
     {QuestEvent::COLLECT_SPIDERWEB, "icon_web"},
@@ -54,9 +54,9 @@ rt::PicturePtr QuestPictures::named(std::string_view name) {
 rt::SpritePtr QuestPictures::ofBooster(int id, double side) {
     const auto square = rt::make<rt::Sprite>();
     addSquarePicture(*square, "booster_plate", {}, side);
-    const double margin = side * (1 - iconShareOfPlate) / 2;
+    const double margin = side * (1 - iconToPlateRatio) / 2;
     for (const BoosterIcon& icon : boosterIcons)
-        if (icon.id == id) addSquarePicture(*square, icon.picture, {margin, margin + icon.shiftDown}, side * iconShareOfPlate);
+        if (icon.id == id) addSquarePicture(*square, icon.picture, {margin, margin + icon.shiftDown}, side * iconToPlateRatio);
     return square;
 }
 

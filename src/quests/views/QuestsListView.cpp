@@ -13,14 +13,14 @@ namespace {
 
 constexpr double columnX = -250, startX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int columnSize = 3;            // further icons are inserted at the top
+constexpr int slotCount = 3;             // further icons are inserted at the top
 constexpr std::size_t tweenIndexOfY = 1; // index of the property y in a tween with moveTo(x, y)
 
 // A quest has ended, so its icon has left `freedSlot`. A new icon appears in slot 1, the top of the column. Returns to which slot
 // an old icon moves. `previousSlot`: the result for the icon before it
-int slotBesideNewIcon(int oldSlot, int freedSlot, int previousSlot) {
-    if (oldSlot < freedSlot) return oldSlot + 1;                      // moves down, to make room for the new icon
-    if (oldSlot > freedSlot && oldSlot <= columnSize) return oldSlot; // stays
+int newSlotOfOldIcon(int oldSlot, int freedSlot, int previousSlot) {
+    if (oldSlot < freedSlot) return oldSlot + 1;                     // moves down, to make room for the new icon
+    if (oldSlot > freedSlot && oldSlot <= slotCount) return oldSlot; // stays
     return previousSlot + 1; // there were more icons than slots, so this icon goes below the previous one
 }
 
@@ -40,7 +40,7 @@ void QuestsListView::removeAllIcons() {
 void QuestsListView::updateList() {
     const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons(); // below the other icons, if there is room
     const std::optional<int> freedSlot = removeIconsOfEndedQuests();
-    const bool isColumnTooLong = std::ssize(icons_) > columnSize;
+    const bool isColumnTooLong = std::ssize(icons_) > slotCount;
     if (freedSlot || isColumnTooLong) rearrangeIcons(newIcon.get(), freedSlot);
     updatePicturesForTutorial();
     planTutorial();
@@ -48,7 +48,7 @@ void QuestsListView::updateList() {
 
 // Closes the gap of a removed icon, and puts the new icon, if there is one, on top.
 void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot) {
-    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize;
+    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= slotCount;
     const bool hasOrderToKeep = icons_.size() > 2; // the new icon and at least two others
     if (isIconReplaced && hasOrderToKeep)
         insertKeepingOrder(*newIcon, *freedSlot);
@@ -81,7 +81,7 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     // Choose the icon's slot, that is, its place in the column. Slot 1 is at the top. If the column has room, the new icon gets
     // the slot below the others. If the column is full, the new icon gets slot 1. updateList() then moves the other icons down.
     const int iconCount = int(icons_.size()); // includes the new icon
-    const bool hasRoomBelow = iconCount <= columnSize;
+    const bool hasRoomBelow = iconCount <= slotCount;
     assignSlot(icon, hasRoomBelow ? iconCount : 1);
 
     // Let the icon slide in. If several icons appear together, each is slightly faster than the previous one: the first icon
@@ -136,7 +136,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         if (isNew) {
             putNewIconOnTop(icon);
         } else {
-            const int slot = slotBesideNewIcon(icon.slot, freedSlot, previousSlot);
+            const int slot = newSlotOfOldIcon(icon.slot, freedSlot, previousSlot);
             moveIconToSlot(icon, slot);
             previousSlot = slot;
         }

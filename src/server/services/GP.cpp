@@ -24,8 +24,8 @@
 namespace hollyfen {
 namespace {
 
-using Module = OrvoGPGExtension;
-using ModuleEvent = OrvoGPGExtensionEvent;
+using DeviceGameServices = OrvoGPGExtension;
+using GameServicesEvent = OrvoGPGExtensionEvent;
 
 // `requestLifetimeDays` is the number of days until a gift or a wish expires. With a wish, a player asks friends for a gift.
 constexpr int achievementCount = 24, requestLifetimeDays = 1;
@@ -37,7 +37,7 @@ rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services
 std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 // A request is a message from a friend: either a gift for the player, or a wish, with which the friend asks for a gift.
-bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
+bool isGift(const rt::Value& request) { return request["type"].integer() == DeviceGameServices::REQUEST_TYPE_GIFT; }
 
 // The player can accept only a few gifts per day. Returns the record with which the game counts them on a new day. `start`: the
 // time when the day begins, in milliseconds.
@@ -46,8 +46,8 @@ rt::Value newGiftRecord(double start) { return rt::Value::record({{"date", start
 // Called before the game uses the device's game services, for example to show the player's achievements. The game reaches these
 // services through a module. Starts this module if it is not running yet. Returns false if the device has no game services.
 bool initModuleIfSupported() {
-    if (Module::isSupported() && !Module::isInited()) Module::init();
-    return Module::isSupported();
+    if (DeviceGameServices::isSupported() && !DeviceGameServices::isInited()) DeviceGameServices::init();
+    return DeviceGameServices::isSupported();
 }
 
 // The player can accept only a few gifts from friends per day. Returns the record of the current day, which has two members:
@@ -82,7 +82,7 @@ void addToAcceptedGiftCount(int count) {
 
 void addLives(int count) {
     Connection::uploadSaveWithNextCommand(); // otherwise the game server's next answer would remove the lives again
-    const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
+    const int lives = std::min(Connection::loadSave()["user"]["life"].integer() + count, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
 }
 
@@ -103,7 +103,7 @@ GP::GP() : achievementsList_(gameServiceSettings()["achievements"]) {
     defaultLeaderboardId = idOrName(gameServiceSettings()["leaderboard"], "leaderboard");
 }
 
-bool GP::isSupported() const { return Module::isSupported(); }
+bool GP::isSupported() const { return DeviceGameServices::isSupported(); }
 
 // -- signing in
 
@@ -117,14 +117,14 @@ void GP::signIn(OwnedCallback<> onDone) {
     // Start the sign-in. When it has ended, the module sends one of the two events.
     onDone_ = std::move(onDone);
     startredConnecting = true; // no other sign-in can start now
-    Module::addEventListener(ModuleEvent::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
-    Module::addEventListener(ModuleEvent::LOGIN_FAILED, this, &GP::onLoginFailed);
-    Module::login();
+    DeviceGameServices::addEventListener(GameServicesEvent::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
+    DeviceGameServices::addEventListener(GameServicesEvent::LOGIN_FAILED, this, &GP::onLoginFailed);
+    DeviceGameServices::login();
 }
 
 void GP::endSignIn(bool success) {
-    for (const char* const type : {ModuleEvent::LOGIN_SUCCESS, ModuleEvent::LOGIN_FAILED})
-        Module::removeEventListener(type, this);
+    for (const char* const type : {GameServicesEvent::LOGIN_SUCCESS, GameServicesEvent::LOGIN_FAILED})
+        DeviceGameServices::removeEventListener(type, this);
     startredConnecting = false;
     authenticated = success;
 }
@@ -132,24 +132,24 @@ void GP::endSignIn(bool success) {
 // Called when the player has signed in to the device's game services. Gets the player's name, gifts and quests from them.
 void GP::onLoginSuccess() {
     endSignIn(true); // stores that the player is signed in
-    playerId = Module::getPlayerID();
-    playerName = Module::getPlayerDisplayName();
+    playerId = DeviceGameServices::getPlayerID();
+    playerName = DeviceGameServices::getPlayerDisplayName();
 
     // The player may have started the game from a friend's gift. This is only logged.
-    if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
+    if (const rt::Value request = DeviceGameServices::giftsGetLaunchedFromRequest(); request.exists())
         Log::i("[GPG] launched from a request:", rt::json::write(request));
 
     // Load the gifts from friends.
-    Module::giftsGetAllRequestsFromServer();
+    DeviceGameServices::giftsGetAllRequestsFromServer();
 
     // The game services have their own quests, which count events in the game. Load these quests and the numbers of events. If a
     // quest brings a reward, onQuestRewarded() gives it to the player. All other events are only logged.
-    Module::addEventListener(ModuleEvent::QUEST_REWARDED, this, &GP::onQuestRewarded);
-    for (const char* const type :
-         {ModuleEvent::QUEST_COMPLETED, ModuleEvent::QUEST_REWARD_FAILED, ModuleEvent::EVENTS_LOADED, ModuleEvent::QUESTS_LOADED})
-        Module::addEventListener(type, this, &GP::logEvent);
-    Module::eventsGetAllFromServer();
-    Module::questsGetAllFromServer("");
+    DeviceGameServices::addEventListener(GameServicesEvent::QUEST_REWARDED, this, &GP::onQuestRewarded);
+    for (const char* const type : {GameServicesEvent::QUEST_COMPLETED, GameServicesEvent::QUEST_REWARD_FAILED,
+                                   GameServicesEvent::EVENTS_LOADED, GameServicesEvent::QUESTS_LOADED})
+        DeviceGameServices::addEventListener(type, this, &GP::logEvent);
+    DeviceGameServices::eventsGetAllFromServer();
+    DeviceGameServices::questsGetAllFromServer("");
 
     // Tell the caller of signIn() that the sign-in has ended.
     Log::i("[GPG] player signed in – ready to use google games services!");
@@ -166,7 +166,7 @@ void GP::onLoginFailed(rt::Event& event) {
 void GP::signOut() {
     if (!authenticated) return;
     authenticated = false;
-    Module::logout();
+    DeviceGameServices::logout();
 }
 
 void GP::logEvent(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
@@ -174,40 +174,40 @@ void GP::logEvent(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
 // -- scores, achievements and quests
 
 void GP::showLeaderboard(const std::string& id) {
-    if (authenticated && initModuleIfSupported()) Module::showLeaderboard(id.empty() ? defaultLeaderboardId : id);
+    if (authenticated && initModuleIfSupported()) DeviceGameServices::showLeaderboard(id.empty() ? defaultLeaderboardId : id);
 }
 
 void GP::submitScore(int score, const std::string& id) {
-    if (initModuleIfSupported()) Module::submitScore(id.empty() ? defaultLeaderboardId : id, score);
+    if (initModuleIfSupported()) DeviceGameServices::submitScore(id.empty() ? defaultLeaderboardId : id, score);
 }
 
 void GP::unlockAchievement(int number) {
     if (!authenticated || number < 1 || number > achievementCount) return;
     const std::string id = idOrName(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
-    Module::unlockAchievement(id);
+    DeviceGameServices::unlockAchievement(id);
     Log::i("[GPG] Unlocking achievement id", id);
 }
 
 void GP::showAchievements() {
     if (!authenticated) return;
-    Module::showAchievements();
+    DeviceGameServices::showAchievements();
     Log::i("[GPG] Showing achievements...");
 }
 
 void GP::questsShow(const std::string& selector) {
-    if (initModuleIfSupported()) Module::questsShow(selector);
+    if (initModuleIfSupported()) DeviceGameServices::questsShow(selector);
 }
 
 void GP::incrementQuestData(const char* event, int amount) {
     if (!initModuleIfSupported()) return;
     const std::string id = idOrName(gameServiceSettings()["events"][std::string_view(event)], event);
     Log::i("INCREMENT", id, "|", amount);
-    Module::eventSubmit(id, std::max(1, amount));
+    DeviceGameServices::eventSubmit(id, std::max(1, amount));
 }
 
 void GP::onQuestRewarded(rt::Event& event) {
     Log::i("[GPG] on QUEST_REWARDED : reward =", event.data);
-    const int gold = Module::parseJson(event.data)["gold"].integer();
+    const int gold = DeviceGameServices::parseJson(event.data)["gold"].integer();
     if (gold <= 0 || gold > SaveRecord::MAX_GOLD) return;
     Connection::sendSeeds(gold);
     rt::make<GPGQuestContentDialog>(rt::Value::record({{"content", rt::Value::record({{"seeds", gold}})}}), true)->show();
@@ -215,8 +215,8 @@ void GP::onQuestRewarded(rt::Event& event) {
 
 // -- gifts and wishes
 
-void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"_text); }
-void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
+void GP::requestGift() { sendRequest(DeviceGameServices::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"_text); }
+void GP::requestWish() { sendRequest(DeviceGameServices::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
 
 // Sends a gift to friends, or asks them for a gift. Uses the game services of the device, which also manage achievements.
 // - type: REQUEST_TYPE_GIFT to send a gift, REQUEST_TYPE_WISH to ask for one
@@ -234,29 +234,29 @@ void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, frame);
 
     Log::i("[GPG] request ::", payload, requestLifetimeDays, description);
-    Module::giftsSendRequest(type, payload, requestLifetimeDays, description, &icon);
+    DeviceGameServices::giftsSendRequest(type, payload, requestLifetimeDays, description, &icon);
 }
 
 void GP::giftsShowInbox() {
     if (!initModuleIfSupported()) return;
-    Module::addEventListener(ModuleEvent::REQUESTS_INBOX_OK, this, &GP::onInboxOk);
-    Module::addEventListener(ModuleEvent::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
-    Module::giftsGetAllRequestsFromServer();
-    Module::giftsShowInbox();
+    DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_INBOX_OK, this, &GP::onInboxConfirmed);
+    DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
+    DeviceGameServices::giftsGetAllRequestsFromServer();
+    DeviceGameServices::giftsShowInbox();
 }
 
 void GP::onInboxClosed() {
-    for (const char* const type : {ModuleEvent::REQUESTS_INBOX_OK, ModuleEvent::REQUESTS_INBOX_CANCEL})
-        Module::removeEventListener(type, this);
+    for (const char* const type : {GameServicesEvent::REQUESTS_INBOX_OK, GameServicesEvent::REQUESTS_INBOX_CANCEL})
+        DeviceGameServices::removeEventListener(type, this);
 }
 
 // Friends can send the player gifts and wishes. A gift is a life. With a wish, a friend asks the player for a gift. Called when
 // the player has chosen some of them in the inbox. Accepts the chosen gifts and wishes. Gifts above the daily limit or above the
 // maximum number of lives stay in the inbox.
-void GP::onInboxOk() {
+void GP::onInboxConfirmed() {
     onInboxClosed(); // removes the listeners for the inbox
 
-    const rt::Value chosen = Module::giftsGetInboxIntentResult();
+    const rt::Value chosen = DeviceGameServices::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
 
@@ -290,15 +290,15 @@ void GP::onInboxOk() {
 void GP::giftsAcceptRequests(const std::string& ids) {
     if (!initModuleIfSupported()) return;
     Log::i("[GPG] :: Gift :: on giftsAcceptRequests :", ids);
-    Module::addEventListener(ModuleEvent::REQUESTS_APPLIED, this, &GP::onGiftsAccepted);
-    Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
+    DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_APPLIED, this, &GP::onGiftsAccepted);
+    Log::i("[GPG] :: Gift :: result", DeviceGameServices::giftsAcceptRequests(ids));
 }
 
 // Called when the device's game services have accepted what the player has chosen in the inbox. Each gift from a friend is a
 // life. The player can also accept wishes, with which friends ask for a gift, but these bring no lives.
 void GP::onGiftsAccepted(rt::Event& event) {
-    Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
-    const rt::Value giftsAndWishes = Module::parseJson(event.data);
+    DeviceGameServices::removeEventListener(GameServicesEvent::REQUESTS_APPLIED, this);
+    const rt::Value giftsAndWishes = DeviceGameServices::parseJson(event.data);
     const int lives = int(std::ranges::count_if(giftsAndWishes.items(), isGift));
     Log::i("LIFE", lives);
     if (lives > 0) giveLivesFromFriends(lives);

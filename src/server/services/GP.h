@@ -50,7 +50,7 @@ private:
     void onQuestRewarded(rt::Event& event);
     void logEvent(rt::Event& event);
     void sendRequest(int type, const char* payloadPrefix, const char* textKey);
-    void onInboxOk();
+    void onInboxConfirmed();
     void onInboxClosed();
     void onGiftsAccepted(rt::Event& event);
 

@@ -57,7 +57,7 @@ bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
 
     // The device must be able to save data. Otherwise, the game would forget that the buyer has got the product, and would give
     // it to them again at the next start.
-    const bool canSaveData = rt::stores().syncToDisk();
+    const bool canSaveData = rt::dataStores().syncToDisk();
     return canSaveData;
 }
 
@@ -82,7 +82,7 @@ InAppPurchaseManger::InAppPurchaseManger() {
     // Once a minute, try again to start the module and to complete unfinished orders. No event reports that the store or our
     // server has become available.
     rt::clock().everySeconds(secondsBetweenOrderChecks, this, [this] {
-        if (!isStoreStarted_ || !unfinishedProducts_.empty()) restoreTransactions();
+        if (!isStoreStarted_ || !productsWithUnfinishedOrder_.empty()) restoreTransactions();
     });
 }
 
@@ -95,7 +95,7 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
 
 bool InAppPurchaseManger::isAvailable() { return storeModule().supported() && Verification::isPossible(); }
 
-void InAppPurchaseManger::init() {
+void InAppPurchaseManger::startStoreModule() {
     if (isAvailable() && !instance().isStoreStarted_) callStore("start");
 }
 
@@ -112,7 +112,7 @@ void InAppPurchaseManger::onNetworkChanged() {
 }
 
 void InAppPurchaseManger::getProducts() {
-    init();
+    startStoreModule();
     if (isAvailable() && instance().isStoreStarted_ && !gotProductsFromStore) callStore("products", productIds());
 }
 
@@ -157,7 +157,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     // Store who buys the product, and how much gold they get. Both could change before the payment: another player may log in, or
     // a sale may end.
     const std::string product = order["itemName"].text();
-    manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldOfProduct(product),
+    manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldInProduct(product),
                              std::move(paid), std::move(failed)};
 
     // Show a spinner. endRunningOrder() hides it when the order has ended.
@@ -166,16 +166,16 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
 
     // Ask the store for its unfinished orders. The player may already have paid for this product, for example before the game was
     // closed. They must not pay twice.
-    manager.sendOrderWhenUnfinishedOrdersAreKnown(maxStoreRetries);
+    manager.askStoreForUnfinishedOrders(maxStoreRetries);
 }
 
 // Requests the list of unfinished orders from the store. When the list arrives, onOrdersRestored() sends the new order. Do not
 // send it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
 // unfinished order.
-void InAppPurchaseManger::sendOrderWhenUnfinishedOrdersAreKnown(int waitsLeft) {
+void InAppPurchaseManger::askStoreForUnfinishedOrders(int waitsLeft) {
     if (waitsLeft == 0) return failRunningOrder("the store has not sent its unfinished orders", "bank_no_prices"_text);
-    runningOrder_->timer = rt::timers().afterMilliseconds(
-        storeRetryDelay, this, [this, waitsLeft] { sendOrderWhenUnfinishedOrdersAreKnown(waitsLeft - 1); });
+    runningOrder_->timer =
+        rt::timers().afterMilliseconds(storeRetryDelay, this, [this, waitsLeft] { askStoreForUnfinishedOrders(waitsLeft - 1); });
     restoreTransactions();
 }
 
@@ -199,7 +199,7 @@ void InAppPurchaseManger::sendOrderToStore() {
     // Write the order to the disk before the player can pay. If the game is closed during the payment, it still knows who has
     // paid: addEntry() also stores the current player as the buyer.
     const OrderBook::Entry savedOrder = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
-    const bool isOrderSaved = rt::stores().syncToDisk();
+    const bool isOrderSaved = rt::dataStores().syncToDisk();
     if (isOrderSaved) return letPlayerPay(savedOrder);
 
     // The order could not be written to the disk. So the player must not pay.
@@ -228,14 +228,14 @@ void InAppPurchaseManger::onPaymentRequestFailed(const OrderBook::Entry& savedOr
     if (hasOrderEnded) return; // the store has already reported a result for this order
 
     savedOrder.remove();
-    rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
+    rt::dataStores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
 // Returns true if the store has asked the player to pay for this product, and has not reported a payment yet.
 bool InAppPurchaseManger::isWaitingForPayment(const std::string& productId) const {
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
-    const bool isPaymentReported = unfinishedProducts_.contains(productId);
+    const bool isPaymentReported = productsWithUnfinishedOrder_.contains(productId);
     return wasOrderSent && !isPaymentReported;
 }
 
@@ -248,7 +248,7 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
 
     // Mark the saved order as declined.
     runningOrder_->savedOrder.markDeclined();
-    rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
+    rt::dataStores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
 
     // If the player has cancelled the payment, end the order without a message.
     const bool hasPlayerCancelled = event.type == "canceled";
@@ -263,17 +263,18 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
 // -- after the payment
 
 void InAppPurchaseManger::restoreTransactions() {
-    init();
+    startStoreModule();
     if (isAvailable() && instance().isStoreStarted_) callStore("restore");
 }
 
 void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
-    unfinishedProducts_.clear(); // the new list replaces the old one, because another device may have finished some orders
+    productsWithUnfinishedOrder_
+        .clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
     const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->isSent;
-    if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
+    if (isNewOrderWaiting && !productsWithUnfinishedOrder_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
 // Called when the store has reported an order that is not finished yet. The game must give the product to the buyer, and then
@@ -286,7 +287,7 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
         return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
 
     // The order is unfinished until finish() has told the store otherwise.
-    unfinishedProducts_.insert(order.productId);
+    productsWithUnfinishedOrder_.insert(order.productId);
 
     // If the game cannot save data now, wait until the store reports the order again.
     if (!OrderBook::isStorageAvailable()) return;
@@ -327,12 +328,12 @@ void InAppPurchaseManger::verify(const PaidOrder& order) {
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     ordersBeingVerified_.erase(order.id); // the server has finished its check
 
-    // Find out whether the current player has ordered the product. This must happen before credit(), which removes the buyer from
-    // the order book.
+    // Find out whether the current player has ordered the product. This must happen before giveProductToBuyer(), which removes
+    // the buyer from the order book.
     const bool isOwnOrder = OrderBook::buyerOf(order.productId).isCurrentPlayer();
 
     // If the order is paid, give the product to the buyer.
-    const bool isCredited = isConfirmed && credit(order);
+    const bool isCredited = isConfirmed && giveProductToBuyer(order);
 
     // Tell the store that the order is finished, or try again later. Also tell the player if they are waiting.
     if (isCredited)
@@ -354,7 +355,7 @@ void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
 // Called when an order could not be credited yet. The game tries again later. `isOwnOrder`: true if the current player is the
 // buyer.
 void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder) {
-    unfinishedProducts_.insert(order.productId);
+    productsWithUnfinishedOrder_.insert(order.productId);
     if (isOwnOrder) return tellPlayerProductIsDelayed(order);
     // Another player on this device is the buyer. Until they have received the product, the store accepts no new order for it.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
@@ -378,7 +379,7 @@ void InAppPurchaseManger::tellPlayerProductIsDelayed(const PaidOrder& order) {
 
 // Called when an order is certainly paid. Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false
 // if this is not possible now.
-bool InAppPurchaseManger::credit(const PaidOrder& order) {
+bool InAppPurchaseManger::giveProductToBuyer(const PaidOrder& order) {
     // Find the buyer. This may be another player than the current one.
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (!canCredit(order.productId, buyer)) return false; // for example, the buyer's save is on another device
@@ -405,8 +406,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
 // Tells the store that the order is finished, but only if the credited product is saved. The store does not report a finished
 // order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
-    if (!rt::stores().syncToDisk()) return;
-    unfinishedProducts_.erase(order.productId);
+    if (!rt::dataStores().syncToDisk()) return;
+    productsWithUnfinishedOrder_.erase(order.productId);
     callStore("finish", rt::Value::list({order.id}));
 }
 

@@ -49,7 +49,7 @@ public:
     // True if the device has an app store and the game can ask our server to verify payments. Otherwise purchases are not
     // possible.
     static bool isAvailable();
-    static void init();
+    static void startStoreModule();
     // Requests the prices from the store, unless they have already arrived in this run. Dispatches APP_PRODUCTS_LOADED when the
     // prices arrive.
     static void getProducts();
@@ -84,7 +84,7 @@ private:
     void onOrderFailed(rt::Event& event);
     void onNetworkChanged();
 
-    void sendOrderWhenUnfinishedOrdersAreKnown(int waitsLeft);
+    void askStoreForUnfinishedOrders(int waitsLeft);
     const char* problemWithRunningOrder() const;
     void sendOrderToStore();
     void letPlayerPay(const OrderBook::Entry& savedOrder);
@@ -95,7 +95,7 @@ private:
     void onCredited(const PaidOrder& order, bool isOwnOrder);
     void onNotCredited(const PaidOrder& order, bool isOwnOrder);
     void tellPlayerProductIsDelayed(const PaidOrder& order);
-    bool credit(const PaidOrder& order);
+    bool giveProductToBuyer(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;
     bool isWaitingForPayment(const std::string& productId) const;
@@ -104,8 +104,8 @@ private:
 
     bool isStoreStarted_ = false; // true if the store module has sent the event "started" in this run
     std::optional<RunningOrder> runningOrder_;
-    std::set<std::string> unfinishedProducts_;  // ids of products for which the store has reported an unfinished order
-    std::set<std::string> ordersBeingVerified_; // ids of orders that our server is checking
+    std::set<std::string> productsWithUnfinishedOrder_; // ids of products for which the store has reported an unfinished order
+    std::set<std::string> ordersBeingVerified_;         // ids of orders that our server is checking
     // Ids of orders for which the player has already seen the message that the purchase will arrive later.
     std::set<std::string> announcedOrders_;
 };

@@ -25,13 +25,13 @@ rt::Value creditedOrders() { return storedOrders("credited"); }
 
 } // namespace
 
-OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::saveOwnerId()}; }
+OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::ownerIdOfSave()}; }
 
 // Returns true if the buyer of a product is the player who is playing now. Another player may have logged in since the purchase.
 bool OrderBook::Buyer::isCurrentPlayer() const {
     // If the buyer's account is unknown, compare only the social network.
     const bool isAccountUnknown = accountId.empty(); // for example because the buyer's save had no owner yet
-    return socialNetwork == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
+    return socialNetwork == PellSocApi::network() && (isAccountUnknown || accountId == Connection::ownerIdOfSave());
 }
 
 OrderBook::Entry OrderBook::addEntry(const std::string& productId, int gold) {
@@ -91,7 +91,7 @@ void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
 
 bool OrderBook::isStorageAvailable() {
     SharedManager::getStoreData(storageName);
-    return rt::stores().loadErrorOf(storageName) != rt::Stores::LoadError::Locked;
+    return rt::dataStores().loadErrorOf(storageName) != rt::Stores::LoadError::Locked;
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return creditedOrders().has(orderId); }

@@ -81,7 +81,7 @@ rt::TexturePtr FortuneWheel::prizeTexture(const Prize& prize) {
 }
 
 std::string FortuneWheel::amountText(const Prize& prize) {
-    const auto item = GiftContentItemView::boosterOf(prize.name);
+    const auto item = GiftContentItemView::findBooster(prize.name);
     if (item && item->expiresAfterSeconds() > 0) return hollyfen::amountText(*item, prize.amount);
     return (prize.isGold() ? "" : "x") + std::to_string(prize.amount);
 }

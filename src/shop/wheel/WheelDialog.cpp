@@ -55,7 +55,7 @@ rt::Value wheelRequest(const char* action) {
 }
 
 // Loads the player's gold, lives and boosters again, and then the data of the wheel. `onLoaded` receives the wheel's data.
-void reloadPlayerAndWheel(OwnedCallback<> onFailed, OwnedCallback<const rt::Value&> onLoaded) {
+void reloadPlayerAndWheelData(OwnedCallback<> onFailed, OwnedCallback<const rt::Value&> onLoaded) {
     // After a lost response, Connection loads the player's data by itself before it sends the next command.
     Connection::sendWheelCommand(wheelRequest("update"), std::move(onFailed), std::move(onLoaded));
 }
@@ -63,7 +63,7 @@ void reloadPlayerAndWheel(OwnedCallback<> onFailed, OwnedCallback<const rt::Valu
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedAmountOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.gold();
-    const auto booster = GiftContentItemView::boosterOf(prize.name);
+    const auto booster = GiftContentItemView::findBooster(prize.name);
     if (!booster) return Main::player.lives;
     return SaveRecord::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
 }
@@ -71,7 +71,7 @@ int ownedAmountOf(const Manager::Prize& prize) {
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.amount == reportedGoldAmount ? Manager::WHEEL_PROMO_COINS : nullptr;
-    const auto item = GiftContentItemView::boosterOf(prize.name);
+    const auto item = GiftContentItemView::findBooster(prize.name);
     if (!item) return nullptr;
     return item->type() == Booster::TYPE_VIP ? Manager::WHEEL_PROMO_VIP : Manager::WHEEL_PROMO_BOOSTER;
 }
@@ -368,14 +368,14 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 // a prize anyway. To find this out, loads the player's data again.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isLastPrizeUnknown_ = true;
-    const auto loaded = [this, kind](const rt::Value& wheelData) { onPlayerReloaded(kind, wheelData); };
+    const auto loaded = [this, kind](const rt::Value& wheelData) { onPlayerDataReloaded(kind, wheelData); };
     const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); }; // the data could not be loaded either
-    reloadPlayerAndWheel({this, failed}, {this, loaded});
+    reloadPlayerAndWheelData({this, failed}, {this, loaded});
 }
 
 // Called when the server's answer to a spin was lost, and the player's data were loaded again. Finds out whether the player has
 // won a prize. `wheelData`: the server's latest data about the wheel
-void WheelDialog::onPlayerReloaded(Spin kind, const rt::Value& wheelData) {
+void WheelDialog::onPlayerDataReloaded(Spin kind, const rt::Value& wheelData) {
     // If the player now has more gold, lives or boosters than before the spin, they have won a prize. Let the wheel stop at it.
     const std::optional<std::size_t> prizeIndex = findReceivedPrize(wheelData);
     if (prizeIndex) {

@@ -54,7 +54,7 @@ private:
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinRefused(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
-    void onPlayerReloaded(Spin kind, const rt::Value& wheelData);
+    void onPlayerDataReloaded(Spin kind, const rt::Value& wheelData);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
     std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize(const rt::Value& answer) const;

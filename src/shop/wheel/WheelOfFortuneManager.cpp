@@ -17,8 +17,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *hasSpinFailedKey = "isErrorRolling",
-                     *wasSuperWheelOpenedKey = "_wasShowedPromo";
+constexpr const char *settingsGroup = "wheelOfFortune", *lastSpinTimeKey = "lastWheelTurnTime", *spinFailedKey = "isErrorRolling",
+                     *superWheelOpenedKey = "_wasShowedPromo";
 constexpr const char* paidSpinKey = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeSpins = Timestamp::DAY;
 constexpr int defaultMinLevel = 50, defaultFailCount = 4;
@@ -36,10 +36,10 @@ bool WheelOfFortuneManager::canShow() {
     return Main::player.level() > GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL && !PellSocApi::isNO();
 }
 
-bool WheelOfFortuneManager::haveFailedTry() { return Connection::load()[std::string_view(paidSpinKey)].boolean(); }
+bool WheelOfFortuneManager::haveFailedTry() { return Connection::loadSave()[std::string_view(paidSpinKey)].boolean(); }
 
 double WheelOfFortuneManager::getLastTurnTime() {
-    return SharedManager::getSetting(settingsGroup, lastTurnKey).number(rt::wallClock() * 1000);
+    return SharedManager::getSetting(settingsGroup, lastSpinTimeKey).number(rt::wallClock() * 1000);
 }
 
 double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 1000 + secondsBetweenFreeSpins; }
@@ -67,7 +67,7 @@ void WheelOfFortuneManager::setData(const rt::Value& news) {
     // Sometimes, the server offers a super wheel with better prizes. The game opens it after a won level, but only once during
     // each offer. If there is no offer now, the game may open the super wheel again during the next offer.
     const bool isSuperWheelOffered = wheelData_["action"].isRecord();
-    if (!isSuperWheelOffered) SharedManager::setSetting(settingsGroup, wasSuperWheelOpenedKey, false);
+    if (!isSuperWheelOffered) SharedManager::setSetting(settingsGroup, superWheelOpenedKey, false);
 
     // Show the new data.
     if (WheelDialog::isOpen()) WheelDialog::existingInstance()->refresh();
@@ -104,8 +104,8 @@ void WheelOfFortuneManager::useUpSpinAndApplyAnswer(Spin spin, const rt::Value& 
     const Connection::SaveTransaction together;
     useUp(spin);
     Connection::parseResponse(answer);
-    if (spin == Spin::Free) SharedManager::setSetting(settingsGroup, lastTurnKey, rt::wallClock() * 1000);
-    SharedManager::setSetting(settingsGroup, hasSpinFailedKey, false);
+    if (spin == Spin::Free) SharedManager::setSetting(settingsGroup, lastSpinTimeKey, rt::wallClock() * 1000);
+    SharedManager::setSetting(settingsGroup, spinFailedKey, false);
 }
 
 void WheelOfFortuneManager::onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer) {
@@ -117,7 +117,7 @@ void WheelOfFortuneManager::onSpinRefused(Spin spin, Wheel wheel, const rt::Valu
     Connection::syncPlayerData(); // requests the player's data, because the player may have spent gold on another device
 }
 
-void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, hasSpinFailedKey, true); }
+void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, spinFailedKey, true); }
 
 // -- the super wheel
 
@@ -145,11 +145,11 @@ void WheelOfFortuneManager::checkWinLevel() {
     failureCount_ = 0; // `checkFailLevel` counts how often in a row the player has lost a level
     callWhenWheelDataIsLoaded([this] {
         // Do nothing if the player's level is too low, if there is no offer, or if the player has already seen it.
-        const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, wasSuperWheelOpenedKey).boolean();
+        const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, superWheelOpenedKey).boolean();
         if (!isLevelForSuperWheel() || !canOfferSuperWheel() || wasShownInThisOffer) return;
 
         // Open the super wheel, and remember this.
-        SharedManager::setSetting(settingsGroup, wasSuperWheelOpenedKey, true);
+        SharedManager::setSetting(settingsGroup, superWheelOpenedKey, true);
         WheelDialog::getInstance().showSuperWheel();
     });
 }

@@ -29,7 +29,7 @@ void WheelOfFortunePopup::showPrize(const WheelOfFortuneManager::Prize& prize) {
 // Fills this pop-up, which shows the prize that the player has won at the wheel of fortune.
 void WheelOfFortunePopup::fillLayout() {
     // Show the name, the amount and the picture of the prize. A prize is a booster, gold ("seeds") or lives.
-    const auto item = GiftContentItemView::boosterOf(prize_.name); // null: the prize is gold or lives
+    const auto item = GiftContentItemView::findBooster(prize_.name); // null: the prize is gold or lives
     setTextOf("header", rt::utf8::upper(LangManager::get("text_prize")));
     setTextOf("title", LangManager::get(item ? "booster_name_" + item->id : prize_.isGold() ? "seeds" : "wheel_prize_lives"));
     setTextOf("amount", FortuneWheel::amountText(prize_));

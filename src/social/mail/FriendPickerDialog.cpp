@@ -45,12 +45,12 @@ std::vector<std::string> FriendPickerDialog::idsOf(const SocApiUsers& friends) {
 
 void FriendPickerDialog::onCreated() {
     ListDialog::onCreated();
-    UserIdSelector::instance().clear();
+    UserIdSelector::instance().unselectAll();
 }
 
 void FriendPickerDialog::destruct() {
     const bool isFirstCall = isParsed_; // a later call must not clear the selection of a newer window
-    if (isFirstCall) UserIdSelector::instance().clear();
+    if (isFirstCall) UserIdSelector::instance().unselectAll();
     ListDialog::destruct();
 }
 
@@ -83,7 +83,7 @@ void FriendPickerDialog::fillLayout() {
 // changed.
 void FriendPickerDialog::showFriends() {
     if (isClosingOrClosed()) return;
-    friends_ = candidates();
+    friends_ = possibleRecipients();
 
     // Each row of the list needs its own name. showRows() keeps the rows that already exist, and calls the function below to
     // create the missing rows.

@@ -16,7 +16,7 @@ protected:
         const char* picture;                         // name of the picture in the layout; the layout's other pictures are hidden
     };
     virtual Wording wording() const = 0;
-    virtual SocApiUsers candidates() const = 0;
+    virtual SocApiUsers possibleRecipients() const = 0;
     virtual void sendRequests(const SocApiUsers& chosen) = 0; // called once, when the player has pressed "Send"
     static std::vector<std::string> idsOf(const SocApiUsers& friends);
 

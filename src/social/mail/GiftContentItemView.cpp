@@ -18,11 +18,11 @@ rt::TexturePtr findIconTexture(std::string_view name) {
 rt::TexturePtr GiftContentItemView::iconTextureOf(const std::string& name) {
     if (name.starts_with("seeds")) return findIconTexture("gold"); // the game server calls the gold "seeds"
     if (name == "life") return findIconTexture("icon_addLife");
-    const auto item = boosterOf(name);
+    const auto item = findBooster(name);
     return item ? item->iconTexture() : nullptr;
 }
 
-std::shared_ptr<Booster> GiftContentItemView::boosterOf(const std::string& name) {
+std::shared_ptr<Booster> GiftContentItemView::findBooster(const std::string& name) {
     if (!name.starts_with("booster_")) return nullptr;
     const int id = rt::Value(name.substr(name.find('_') + 1)).integer();
     return ShopListItems::getInstance().getBoosterById(id == oldPickBoosterId ? ShopListItems::BOOST_PICK : id);

@@ -13,7 +13,7 @@ public:
     static constexpr double WIDTH = 280, HEIGHT = 300;
     static bool isKnownItem(const std::string& name) { return iconTextureOf(name) != nullptr; }
     static rt::TexturePtr iconTextureOf(const std::string& name);
-    static std::shared_ptr<Booster> boosterOf(const std::string& name); // returns null for gold and for lives
+    static std::shared_ptr<Booster> findBooster(const std::string& name); // returns null for gold and for lives
 
     GiftContentItemView(std::string name, int amount) : itemName_(std::move(name)), amount_(amount) {}
 

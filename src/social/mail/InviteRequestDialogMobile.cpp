@@ -71,7 +71,7 @@ void inviteOnFacebook(SocApiUsers friends) {
 
 } // namespace
 
-SocApiUsers InviteRequestDialogMobile::candidates() const {
+SocApiUsers InviteRequestDialogMobile::possibleRecipients() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().notInAppFriends(), inviteRequestType);
     FriendsHelper::sortByOnline(list);
     return list;

@@ -10,7 +10,7 @@ namespace hollyfen {
 class InviteRequestDialogMobile : public SingleDialog<InviteRequestDialogMobile, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"invite_title"_text, "invite_desc"_text, "nobody_to_invite"_text, "letter"}; }
-    SocApiUsers candidates() const override;
+    SocApiUsers possibleRecipients() const override;
     void sendRequests(const SocApiUsers& chosen) override;
 };
 

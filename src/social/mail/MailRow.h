@@ -15,8 +15,8 @@ public:
     void setVisible(bool on) override;
 
     struct Wording {
-        const char *line, *button; // text keys
-        const char* picture;       // name of the picture in the layout; the layout's other pictures are hidden
+        const char *message, *button; // text keys
+        const char* picture;          // name of the picture in the layout; the layout's other pictures are hidden
     };
 
 protected:

@@ -22,16 +22,16 @@ struct Post : rt::Owner {
     rt::TimerId publishTimeoutTimer = 0;
 };
 std::unique_ptr<Post> pendingPost;
-std::string sourceWindow; // name of the window for which the last post was prepared
+std::string sourceWindowName; // name of the window for which the last post was prepared
 
 // Posts from these windows must be reported to PellStatistics. Each report contains the name of the picture in this table, so
 // that the statistics count all posts from a window together. If the table contains null, the report contains the name of the
 // post's own picture.
-struct PostInStatistics {
+struct TrackedPostWindow {
     std::string_view windowName;
     const WallPostImageType* picture;
 };
-constexpr PostInStatistics postsInStatistics[] = {
+constexpr TrackedPostWindow trackedPostWindows[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -48,20 +48,20 @@ struct WinPostWindow {
 };
 constexpr WinPostWindow winPostWindows[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
-void trackLevelWinPost(int level, bool isPublished) {
+void trackPostAboutWin(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
 }
 
 // The statistics count how many players publish a post after a win. Called when the player has pressed the button for a post.
 // After 30 or 60 seconds, reports that the player has not published this post, unless reportPublishedWin() cancels the report.
-void reportNotPublishedLater(Post& post, std::string_view window) {
+void scheduleNotPublishedReport(Post& post, std::string_view window) {
     // Posts about a win only come from the windows in this table.
     const auto delay = std::ranges::find(winPostWindows, window, &WinPostWindow::windowName);
     const bool isAboutWin = delay != std::end(winPostWindows);
     if (!isAboutWin) return;
 
     // Start the timer. It has a permanent owner, so it keeps running if another post replaces this one.
-    const auto report = [level = post.level] { trackLevelWinPost(level, /*isPublished=*/false); };
+    const auto report = [level = post.level] { trackPostAboutWin(level, /*isPublished=*/false); };
     post.publishTimeoutTimer =
         rt::timers().afterMilliseconds(1000.0 * delay->publishTimeoutSeconds, rt::permanentOwner(), report);
 }
@@ -69,21 +69,21 @@ void reportNotPublishedLater(Post& post, std::string_view window) {
 // Reports to the statistics that the player has published a post about a win.
 void reportPublishedWin(Post& post) {
     rt::timers().cancel(post.publishTimeoutTimer); // this timer would report the opposite
-    trackLevelWinPost(post.level, /*isPublished=*/true);
+    trackPostAboutWin(post.level, /*isPublished=*/true);
 }
 
 // Reports the post's picture to the statistics, but only if the table contains the post's window.
 void reportPicture(const Post& post) {
-    const auto entry = std::ranges::find(postsInStatistics, sourceWindow, &PostInStatistics::windowName);
-    if (entry == std::end(postsInStatistics) || !post.picture) return;
+    const auto entry = std::ranges::find(trackedPostWindows, sourceWindowName, &TrackedPostWindow::windowName);
+    if (entry == std::end(trackedPostWindows) || !post.picture) return;
     const WallPostImageType* const picture = entry->picture ? entry->picture : post.picture;
     PellStatistics::trackPost(picture->fileName);
 }
 
-// Called when the social network has published the post. `sourceWindow` is the window for which preparePost() was called.
+// Called when the social network has published the post. `sourceWindowName` is the window for which preparePost() was called.
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
-    if (sourceWindow == "levelComplete") reportPublishedWin(*post);
+    if (sourceWindowName == "levelComplete") reportPublishedWin(*post);
     reportPicture(*post);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
@@ -96,14 +96,14 @@ void onPosted() {
 // - tag: the name of the window in which the player has pressed the button
 void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     // Store the post. It replaces an earlier post that was not sent.
-    sourceWindow = tag; // onPosted() reads this name when the post has been published
+    sourceWindowName = tag; // onPosted() reads this name when the post has been published
     pendingPost = std::make_unique<Post>();
     pendingPost->message = post["message"].text();
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer(); // 0: the post is not about a level
 
-    reportNotPublishedLater(*pendingPost, tag); // for the statistics, in case the player does not publish the post
+    scheduleNotPublishedReport(*pendingPost, tag); // for the statistics, in case the player does not publish the post
 }
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
@@ -112,8 +112,8 @@ bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent;
 // missing, this function is called after the player has granted it.
 void PostingManager::sendPendingPost() {
     if (!hasUnsentPost() || !PellSocApi::api)
-        return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
-    Log::i("[PostingManager] posting ::", sourceWindow);
+        return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindowName);
+    Log::i("[PostingManager] posting ::", sourceWindowName);
     pendingPost->sent = true; // so that the post is not sent twice
 
     // Call onPosted() when the post is published, but not if the post was cancelled or replaced before that.

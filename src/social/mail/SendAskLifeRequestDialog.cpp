@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 // Leaves out friends whom the player has already asked, and friends who have already sent a life or have thanked for a life.
-SocApiUsers SendAskLifeRequestDialog::candidates() const {
+SocApiUsers SendAskLifeRequestDialog::possibleRecipients() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
     std::erase_if(list, [](const SocApiUserPtr& user) {
         return UserLock::instance().isLocked(user->network_id, Connection::FRIEND_REQUEST_SEND_LIFE) ||

@@ -10,7 +10,7 @@ namespace hollyfen {
 class SendAskLifeRequestDialog : public SingleDialog<SendAskLifeRequestDialog, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"ask_life_title"_text, "ask_life_desc"_text, "nobody_to_ask"_text, "life"}; }
-    SocApiUsers candidates() const override;
+    SocApiUsers possibleRecipients() const override;
     void sendRequests(const SocApiUsers& chosen) override;
 };
 

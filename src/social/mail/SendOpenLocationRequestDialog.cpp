@@ -19,7 +19,7 @@ void SendOpenLocationRequestDialog::fillLayout() {
     onPress("btnInvite", LangManager::get("invite"), invite).setVisible(true);
 }
 
-SocApiUsers SendOpenLocationRequestDialog::candidates() const {
+SocApiUsers SendOpenLocationRequestDialog::possibleRecipients() const {
     return FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_UNLOCK);
 }
 

@@ -10,7 +10,7 @@ namespace hollyfen {
 class SendOpenLocationRequestDialog : public SingleDialog<SendOpenLocationRequestDialog, FriendPickerDialog> {
 protected:
     Wording wording() const override { return {"ask_unlock_title"_text, "ask_unlock_desc"_text, "nobody_to_ask"_text, "gate"}; }
-    SocApiUsers candidates() const override;
+    SocApiUsers possibleRecipients() const override;
     void sendRequests(const SocApiUsers& chosen) override;
     void fillLayout() override;
 };

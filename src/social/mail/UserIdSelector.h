@@ -15,7 +15,7 @@ public:
     bool isSelected(const std::string& id) const { return ids_.contains(id); }
     void select(const std::string& id) { ids_.insert(id); }
     void unSelectOnly(const std::string& id) { ids_.erase(id); }
-    void clear() { ids_.clear(); }
+    void unselectAll() { ids_.clear(); }
 
 private:
     std::set<std::string> ids_;

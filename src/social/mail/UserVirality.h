@@ -8,11 +8,11 @@ namespace hollyfen {
 // use it.
 class UserVirality {
 public:
-    static void setData(const rt::Value& levels) { levels_ = levels; }
-    static const rt::Value& levelsWithHelpRequest() { return levels_; }
+    static void setData(const rt::Value& levels) { levelsWithHelpRequest_ = levels; }
+    static const rt::Value& levelsWithHelpRequest() { return levelsWithHelpRequest_; }
 
 private:
-    static inline rt::Value levels_;
+    static inline rt::Value levelsWithHelpRequest_;
 };
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int profileAttempts = 4;
+constexpr int maxProfileAttempts = 4;
 constexpr double dimTime = 5000; // milliseconds
 constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
                                        FacebookModule::LOGIN_FAILED};
@@ -73,7 +73,7 @@ void FBConnect::resumeSession(LoginCallback done) {
     const FacebookModule* const facebook = prepareFacebookForLogin();
     if (!facebook) return done(LoginOutcome::Aborted);
     if (!facebook->isAuthenticated()) return done(LoginOutcome::Refused);
-    requestOwnProfile(done, profileAttempts);
+    requestOwnProfile(done, maxProfileAttempts);
 }
 
 // Called when the player wants to log in to Facebook. Calls `done` with the result of the login.
@@ -120,7 +120,7 @@ void FBConnect::onLoginEnded(const FacebookModule& facebook, const rt::Event& ev
 void FBConnect::finishLogin(const LoginCallback& done) {
     Log::i("FB Connected");
     rememberLogin(); // may also ask the player for the permission to publish posts
-    requestOwnProfile(done, profileAttempts);
+    requestOwnProfile(done, maxProfileAttempts);
 }
 
 // Called when the player is logged in to Facebook. Loads the player's profile, and then calls `done` with one of these results:

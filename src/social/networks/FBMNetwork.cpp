@@ -43,13 +43,13 @@ SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     const auto user = std::make_shared<SocApiUser>();
     user->network_id = id;
     user->setName(profile["first_name"].text(), profile["last_name"].text());
-    user->photo = photoUrlOf(profile);
+    user->photoUrl = photoUrlOf(profile);
     user->sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
     return user;
 }
 
 // Returns the last 32 bits of a Facebook id, because referrer() has space for no more.
-int shortenId(const std::string& id) { return int(std::uint32_t(std::strtoull(id.c_str(), nullptr, 10))); }
+int last32BitsOfId(const std::string& id) { return int(std::uint32_t(std::strtoull(id.c_str(), nullptr, 10))); }
 
 SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].text(), profile); }
 
@@ -65,7 +65,7 @@ SocApiUserPtr readInvitableFriend(const Value& profile) {
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
 
-    user->photo = photoUrlOf(profile);
+    user->photoUrl = photoUrlOf(profile);
     user->sex = SocApiUser::MALE; // the default, because Facebook does not send the gender of these friends
     return user;
 }
@@ -109,7 +109,7 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
 
-            referrerId_ = shortenId(request["from"]["id"].text()); // the friend who has sent the request
+            referrerId_ = last32BitsOfId(request["from"]["id"].text()); // the friend who has sent the request
             break;
         }
 
@@ -140,20 +140,20 @@ void FBMNetwork::getAppUserInfo(UsersCallback callback) {
 }
 
 void FBMNetwork::getAppFriends(UsersCallback callback) {
-    getFriends(FriendList::Players, Value::record({{"fields", profileFields}, {"limit", maxFriends}}), std::move(callback));
+    getFriends(FriendKind::Players, Value::record({{"fields", profileFields}, {"limit", maxFriends}}), std::move(callback));
 }
 
 void FBMNetwork::getAllFriends(UsersCallback callback) {
-    getFriends(FriendList::Invitable, Value::record({{"limit", maxFriends}}), std::move(callback));
+    getFriends(FriendKind::Invitable, Value::record({{"limit", maxFriends}}), std::move(callback));
 }
 
 // Loads one of two lists from Facebook: the friends who already play the game, or the friends whom the player can invite. Then
 // calls `callback` with these friends.
-void FBMNetwork::getFriends(FriendList kind, const Value& parameters, UsersCallback callback) {
+void FBMNetwork::getFriends(FriendKind kind, const Value& parameters, UsersCallback callback) {
     if (!isOnline()) return callback({});
 
     // Request the list. The two lists have different paths.
-    const bool arePlayers = kind == FriendList::Players;
+    const bool arePlayers = kind == FriendKind::Players;
     const char* const path = arePlayers ? "/me/friends" : "/me/invitable_friends";
     sendGetRequest(path, parameters, [path, arePlayers, callback](const Value& answer) {
         // If the list of players is missing, the request has failed, and the game loads the friends again later. The other list
@@ -237,7 +237,7 @@ void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
 
         // Load the address of the photo, and add it to the profile.
         sendGetRequest(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
-            user->photo = picture["data"]["url"].text();
+            user->photoUrl = picture["data"]["url"].text();
             callback({user});
         });
     });

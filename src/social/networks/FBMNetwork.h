@@ -57,8 +57,8 @@ protected:
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
     void sendGetRequest(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
-    enum class FriendList { Players, Invitable }; // the friends who play the game, or the friends who can be invited
-    void getFriends(FriendList kind, const rt::Value& parameters, UsersCallback callback);
+    enum class FriendKind { Players, Invitable }; // the friends who play the game, or the friends who can be invited
+    void getFriends(FriendKind kind, const rt::Value& parameters, UsersCallback callback);
     void sendFirstProfileRequest();
     void finishFirstProfileRequest(const SocApiUsers& users);
     static void openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,

@@ -19,7 +19,7 @@ constexpr double responseTimeout = 30'000; // time limit for a response in milli
 // An event with which the device's Facebook module reports the result of a request.
 struct ResultEvent {
     const char* type;
-    const char* queueField; // field of the event that contains the name of the request's queue; null: the queue "permissions"
+    const char* queueNameField; // field of the event that contains the name of the request's queue; null: the queue "permissions"
     Outcome outcome;
 };
 constexpr ResultEvent resultEvents[] = {
@@ -30,8 +30,8 @@ constexpr ResultEvent resultEvents[] = {
 };
 
 // Requests of the same kind wait in a queue. Returns the name of the queue to which an event belongs.
-std::string requestQueueNameOf(const ResultEvent& event, const Value& eventData) {
-    return event.queueField ? eventData[std::string_view(event.queueField)].text() : permissionsQueueName;
+std::string queueNameOf(const ResultEvent& event, const Value& eventData) {
+    return event.queueNameField ? eventData[std::string_view(event.queueNameField)].text() : permissionsQueueName;
 }
 
 } // namespace
@@ -47,7 +47,7 @@ FacebookModule::FacebookModule() : module_(rt::device().social) {
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
     for (const ResultEvent& result : resultEvents) // an event for each possible result of a request
         module_->on(result.type, this, [this, result](rt::Event& event) {
-            onReport(requestQueueNameOf(result, event.data), {result.outcome, event.data});
+            onReport(queueNameOf(result, event.data), {result.outcome, event.data});
         });
 }
 
@@ -68,7 +68,7 @@ void FacebookModule::requestPermissions(const std::string& permissions, OwnedCal
 
 void FacebookModule::refreshPermissions() {
     const std::deque<Request>& requests = queues_[permissionsQueueName].requests;
-    const bool isAlreadyQueued = std::ranges::count(requests, refreshPermissionsFunction, &Request::function) > 0;
+    const bool isAlreadyQueued = std::ranges::count(requests, refreshPermissionsFunction, &Request::functionName) > 0;
     if (isAlreadyQueued) return;
     addPermissionsRequest(refreshPermissionsFunction, Value::list(), [](bool done) {
         Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! ");
@@ -144,9 +144,9 @@ void FacebookModule::sendFirstRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
     const bool waitsForPlayer =
-        request.function != graphRequestFunction && request.function != refreshPermissionsFunction; // no time limit
+        request.functionName != graphRequestFunction && request.functionName != refreshPermissionsFunction; // no time limit
     if (!waitsForPlayer) startTimeout(name, responseTimeout);
-    module_->call(std::string(request.function), Value(request.arguments));
+    module_->call(std::string(request.functionName), Value(request.arguments));
 }
 
 // Starts the time limit for the current request, unless it has started already.
@@ -168,12 +168,12 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     // If no late report can arrive, pass the report to the running request. Also do this if the running request only refreshes
     // the permissions, because its result is only written to the log.
     const bool isRequestRunning = !queue.requests.empty();
-    const bool isRefresh = isRequestRunning && queue.requests.front().function == refreshPermissionsFunction;
-    const bool canBeLate = queue.lateReportsToCome > 0;
+    const bool isRefresh = isRequestRunning && queue.requests.front().functionName == refreshPermissionsFunction;
+    const bool canBeLate = queue.expectedLateReports > 0;
     if (!canBeLate || isRefresh) return acceptReport(name, report);
 
     // Otherwise, this is probably a late report.
-    --queue.lateReportsToCome;
+    --queue.expectedLateReports;
     if (isRequestRunning) {
         // If the running request gets no other report in time, onTimeout() uses this one.
         queue.requests.front().reportForTimeout = report;
@@ -188,14 +188,14 @@ void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
     const std::optional<Report> reportForTimeout = queue.requests.front().reportForTimeout;
     if (reportForTimeout) return acceptReport(name, *reportForTimeout);
-    if (isSupported()) ++queue.lateReportsToCome; // the report may still arrive
+    if (isSupported()) ++queue.expectedLateReports; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the running request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].lateReportsToCome = 0;
+    queues_[name].expectedLateReports = 0;
     finishFirstRequest(name, report);
 }
 

@@ -78,7 +78,7 @@ private:
         rt::Value data;
     };
     struct Request {
-        std::string function;
+        std::string functionName;
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
@@ -87,9 +87,9 @@ private:
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int lateReportsToCome = 0;    // number of timed-out requests whose reports may still arrive
+        int expectedLateReports = 0;  // number of timed-out requests whose reports may still arrive
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && lateReportsToCome == 0; }
+        bool isUnused() const { return requests.empty() && expectedLateReports == 0; }
     };
 
     FacebookModule();

@@ -26,7 +26,9 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
 // Returns an empty text if the connection to our server is not encrypted, because the token must stay secret.
-std::string MMMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
+std::string MMMNetwork::loginData() const {
+    return tokenIfServerIsSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token);
+}
 
 // Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
 // as "friends.get". `done` gets the answer.
@@ -46,7 +48,7 @@ WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photo = profile["pic_50"].text();
+    user.photoUrl = profile["pic_50"].text();
     user.sex = profile["sex"].integer(1) == 0 ? SocApiUser::MALE : SocApiUser::FEMALE;
     user.birthDate = profile["birthday"].text();
 }

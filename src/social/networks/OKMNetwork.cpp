@@ -17,7 +17,9 @@ using rt::Value;
 constexpr std::size_t maxFriends = 90; // in each list
 
 std::string OKMNetwork::getUserNetworkId() const { return OKConnect::uid; }
-std::string OKMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token); }
+std::string OKMNetwork::loginData() const {
+    return tokenIfServerIsSecure(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token);
+}
 
 void OKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
     OKConnect::callApi(method, parameters, std::move(done));
@@ -36,7 +38,7 @@ WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photo = profile["pic_1"].text();
+    user.photoUrl = profile["pic_1"].text();
     user.sex = std::string(profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE);
     user.birthDate = profile["birthday"].text();
 }

@@ -36,8 +36,8 @@ WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photo = profile["photo_medium"].text();
-    user.setLargePhoto(profile["photo_200"].text());
+    user.photoUrl = profile["photo_medium"].text();
+    user.setLargePhotoUrl(profile["photo_200"].text());
     const bool isSexKnown = profile["sex"].boolean(); // 0: unknown
     user.sex = isSexKnown ? profile["sex"].text() : "";
     user.birthDate = profile["bdate"].text();

@@ -30,12 +30,12 @@ public:
 
 private:
     void onNewUrl(const std::string& url) {
-        if (redirected_) return;
+        if (hasResult_) return;
         const rt::ParsedUrl address(url);
         const bool containsResult = address.isWithin(rt::ParsedUrl(login_.redirectUrl)) &&
                                     (login_.isResultInUrlFragment || address.query.starts_with("access_token"));
         if (containsResult) {
-            redirected_ = true;
+            hasResult_ = true;
             const std::string variables = address.query + "&" + (login_.isResultInUrlFragment ? address.fragment : "");
             login_.onRedirect(rt::parseQuery(variables),
                               [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
@@ -49,17 +49,17 @@ private:
                                        [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
     }
     void finish(LoginOutcome outcome) {
-        if (ended_) return; // the web view may already show another page, which must stay open
+        if (isPageClosed_) return; // the web view may already show another page, which must stay open
         outcome_ = outcome;
         WebBrowser::closeIfOpen();
     }
     void onClosed() {
-        ended_ = true;
+        isPageClosed_ = true;
         login_.onOutcome(outcome_);
     }
 
     const WebLogin login_;
-    bool redirected_ = false, ended_ = false;
+    bool hasResult_ = false, isPageClosed_ = false;
     LoginOutcome outcome_ = LoginOutcome::Aborted;
 };
 

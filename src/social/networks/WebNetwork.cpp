@@ -55,7 +55,7 @@ void WebNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     });
 }
 
-std::string WebNetwork::tokenIfSecure(const std::string& server, const std::string& token) {
+std::string WebNetwork::tokenIfServerIsSecure(const std::string& server, const std::string& token) {
     return rt::ParsedUrl(server).isSecure() ? token : std::string();
 }
 

@@ -27,7 +27,7 @@ protected:
 
     void getFriends(const ListRequest& request, std::size_t maxCount, UsersCallback callback);
     // Returns `token` if the connection to `server` is encrypted. Otherwise returns an empty text, so that the token is not sent.
-    static std::string tokenIfSecure(const std::string& server, const std::string& token);
+    static std::string tokenIfServerIsSecure(const std::string& server, const std::string& token);
 
 private:
     void requestList(const ListRequest& request, std::function<void(const rt::Value& list)> onList);

@@ -21,7 +21,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         // The mouse pointer has left the box, or the press was interrupted. Show the box in its normal state.
         reset();
         showSelection();
-    } else if (event.hovers() && !isOver) {
+    } else if (event.pointerHovers() && !isOver) {
         // The mouse pointer has entered the box.
         isOver = true;
         if (movesWhenPressed) aniOver();
@@ -35,11 +35,11 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         reset();
     } else if (event.ended() && isDown) {
         // The player releases the box.
-        changeTick(touch);
+        toggleTick(touch);
     }
 }
 
-void BaseCheckBox::changeTick(const rt::Touch& touch) {
+void BaseCheckBox::toggleTick(const rt::Touch& touch) {
     isDown = false;
     if (movesWhenPressed) aniOut(); // the box returns to its normal size
     isSelected_ = !isSelected_;

@@ -26,7 +26,7 @@ protected:
 private:
     // Called when the player releases the box. If the finger is slightly beside the box, the tick also changes, but this is not a
     // click.
-    void changeTick(const rt::Touch& touch);
+    void toggleTick(const rt::Touch& touch);
     void showFrameAndLock(const char* frame);
     void showSelection() { setFrame(isSelected_ ? GREEN : NONE); }
     bool isLocked() const { return !disabled_; } // true if the player cannot tick the box, see the comment of the class

@@ -148,7 +148,7 @@ void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.pointerExited || touch.cancelled)
         reset(); // the mouse has left the button, or the touch was interrupted: show the normal button again
-    else if (event.hovers() && !isOver)
+    else if (event.pointerHovers() && !isOver)
         onMouseEntered(); // highlights the button
     else if (event.began() && !isDown)
         startPress(touch); // shows the pressed button

@@ -48,7 +48,7 @@ void HScroll::setContentPosition() {
     }
 
     // Calculate how many columns and rows are visible at once, and how far the list can scroll.
-    calculateGrid(widthPerItem(), heightPerItem(), customStep());
+    calculateGrid(widthPerItem(), heightPerItem(), customScrollStep());
 
     // Place each item. For some items, the position is the upper left corner. For others, it is the centre, so pivotOffset()
     // returns half of the item's size.
@@ -90,8 +90,9 @@ void HScroll::updateItemVisibility() {
 
     // Show an item if any part of it is inside the visible area.
     for (const rt::DisplayPtr& item : items()) {
-        const rt::Point corner = contentToViewport.apply(item->position() - pivotOffset(*item)); // the upper left corner
-        const double itemStart = scrollCoordinate(corner); // y in a vertical list, x in a horizontal list
+        const rt::Point corner =
+            contentToViewport.transformedPoint(item->position() - pivotOffset(*item)); // the upper left corner
+        const double itemStart = coordinateAlongScroll(corner); // y in a vertical list, x in a horizontal list
         item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);
     }
 }
@@ -135,7 +136,7 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
         // Scroll the list. scrollTo() also moves the thumb. Example: if the finger has moved by a tenth of the thumb's way, the
         // list scrolls by a tenth of its length. Do not use the thumb's coordinates here, because they are truncated to whole
         // units.
-        const double thumbMovement = scrollCoordinate(event.touch.movementIn(*this));
+        const double thumbMovement = coordinateAlongScroll(event.touch.movementIn(*this));
         scrollTo(scrollPos() + thumbMovement * scrollMax / thumbRange);
     } else if (event.ended()) {
         snap();

@@ -13,7 +13,7 @@ namespace {
 // All figures share one factory. Just before a figure is built, it registers its own atlas and skeleton under these two names.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
-std::unique_ptr<rt::ArmatureFactory> factory;
+std::unique_ptr<rt::ArmatureFactory> armatureFactory;
 
 // An animated figure consists of parts that a skeleton moves. Returns the skeleton from the file `resource`, or null if this file
 // is missing or damaged.
@@ -33,7 +33,7 @@ const rt::SkeletonPtr& skeletonData(const std::string& resource) {
 
 } // namespace
 
-void SkelObject::init() { factory = std::make_unique<rt::ArmatureFactory>(); }
+void SkelObject::init() { armatureFactory = std::make_unique<rt::ArmatureFactory>(); }
 
 void SkelObject::preparseData(const char* skeleton) {
     skeletonData(skeleton); // stores the skeleton in its cache
@@ -47,11 +47,11 @@ void SkelObject::onCreated() {
     setTouchable(false); // touches go to the objects behind the figure
 
     // Give the pictures (the atlas) and the skeleton to the factory, which then builds the armature, the figure itself.
-    if (!factory) init(); // creates the factory that all figures share
-    factory->addAtlas(atlasName, textureAtlas());
-    factory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
-    setArmature(factory->build(figure_.armature, skeletonName, atlasName));
-    factory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
+    if (!armatureFactory) init(); // creates the factory that all figures share
+    armatureFactory->addAtlas(atlasName, textureAtlas());
+    armatureFactory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
+    setArmature(armatureFactory->build(figure_.armature, skeletonName, atlasName));
+    armatureFactory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
 
     setScale(figure_.scale);
     if (!armature()) return; // the skeleton file is missing or damaged

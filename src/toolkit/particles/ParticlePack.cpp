@@ -36,7 +36,7 @@ void ParticleState::doFrame(bool shrinksBack) {
     x += speedVector.x;
     y += speedVector.y;
     speedVector = speedVector + accelerationVector;
-    speedVector.y += addedFallSpeed;
+    speedVector.y += fallAcceleration;
     rotation += rotationAngleSpeed;
     scale += shrinksBack ? -sizeChangeSpeed : sizeChangeSpeed;
 }
@@ -80,7 +80,7 @@ ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Po
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
 
     // The particle also falls, faster and faster. This value is added to its downward speed in each game step.
-    state.addedFallSpeed = perStep(preset.gravitationalConstant);
+    state.fallAcceleration = perStep(preset.gravitationalConstant);
 
     // Choose the angle, and how fast the particle rotates.
     const bool hasRandomRotation = rotation == 0 && preset.randomAngle;
@@ -106,7 +106,7 @@ bool ParticlePack::doFrame() {
 
 // Called in each game step. Updates the list of pictures that are drawn on the screen: one picture for each particle.
 void ParticlePack::draw() {
-    drawBatch_->items.clear();
+    drawBatch_->quads.clear();
     const double halfWidth = image_ ? image_->width() / 2 : 0, halfHeight = image_ ? image_->height() / 2 : 0;
     for (const ParticleState& particle : particles_) {
         // The matrix scales and rotates the picture around its centre. It also moves this centre to the particle's position.
@@ -118,7 +118,7 @@ void ParticlePack::draw() {
                                particle.x - cos * halfWidth + sin * halfHeight,
                                particle.y - sin * halfWidth - cos * halfHeight};
 
-        drawBatch_->items.push_back({image_, place, 0xffffff, float(alpha_)});
+        drawBatch_->quads.push_back({image_, place, 0xffffff, float(alpha_)});
     }
 }
 
@@ -132,7 +132,7 @@ void ParticlePack::resetForReuse() {
     if (drawBatch_->isDisposed()) {
         *this = ParticlePack();
     } else {
-        drawBatch_->items.clear();
+        drawBatch_->quads.clear();
         drawBatch_->removeFromParent();
     }
 }

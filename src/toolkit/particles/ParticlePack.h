@@ -12,7 +12,7 @@ struct ParticlesPreset;
 struct ParticleState {
     double x, y, rotation, scale; // x, y: the particle's centre
     rt::Point speedVector, accelerationVector;
-    double addedFallSpeed; // added to the downward speed in each game step
+    double fallAcceleration; // added to the downward speed in each game step
     double rotationAngleSpeed;
     double sizeChangeSpeed;
 

@@ -22,8 +22,8 @@ namespace {
 
 // Milliseconds until a window that cannot appear now tries again:
 // - `blockedRetryDelay`: no window can appear now, for example because the loading screen is shown
-// - `otherScreenRetryDelay`: this window cannot appear on the current screen, for example because canShowOnScreen() returns false
-constexpr double blockedRetryDelay = 100, otherScreenRetryDelay = 3000;
+// - `wrongScreenRetryDelay`: this window cannot appear on the current screen, for example because canShowOnScreen() returns false
+constexpr double blockedRetryDelay = 100, wrongScreenRetryDelay = 3000;
 constexpr double shadeFadeSeconds = 0.5;
 
 struct Shared {
@@ -238,7 +238,7 @@ void Dialog::tryToShow(QueuePlace place) {
 
     // If the window cannot appear now, call this function again later.
     if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
-    if (!fitsScreen) return tryToShowLater(place, otherScreenRetryDelay);
+    if (!fitsScreen) return tryToShowLater(place, wrongScreenRetryDelay);
 
     // Put the window into the queue. If other windows are before it, it appears when they have closed.
     const bool isItsTurn = enterQueue(place);
@@ -456,11 +456,11 @@ void Dialog::unfreezeMap() {
 void Dialog::returnToWindowBehind() {
     placeShade(); // moves the dark area behind this window; removes it if no window is left
     Dialog* const windowBehind = topmostWindow<Dialog>();
-    if (windowBehind && !windowBehind->isSlidingOut()) windowBehind->continueAfterWindowInFront();
+    if (windowBehind && !windowBehind->isSlidingOut()) windowBehind->onWindowInFrontClosed();
 }
 
 // Called when the window in front of this window has closed.
-void Dialog::continueAfterWindowInFront() {
+void Dialog::onWindowInFrontClosed() {
     if (isFirstInQueue()) currentWindow_ = this; // false for a pop-up, which is never the current window
 
     // The dark area may have faded out with the closed window, so fade it in again. A new window may already be doing this.

@@ -149,7 +149,7 @@ private:
     void leaveScreen();
     void unfreezeMap();
     static void returnToWindowBehind();
-    void continueAfterWindowInFront();
+    void onWindowInFrontClosed();
     void showNextInQueue();
     void fillRebuiltLayout();
     void showRebuiltContent();

@@ -42,11 +42,11 @@ private:
     rt::Rect bounds_;
 };
 
-std::shared_ptr<ErrorBox> box;
+std::shared_ptr<ErrorBox> errorBox;
 rt::DisplayPtr shade;
 
 void onResize() {
-    box->fitToScreen();
+    errorBox->fitToScreen();
     const double side = 1.5 * std::max(Dim::W_S, Dim::H_S); // also covers the screen while it is being rotated
     shade->setWidth(side);
     shade->setHeight(side);
@@ -55,7 +55,7 @@ void onResize() {
 
 } // namespace
 
-bool ErrorDialog::isShown() { return box && !box->isDisposed(); }
+bool ErrorDialog::isShown() { return errorBox && !errorBox->isDisposed(); }
 
 // Called when the server has reported an error after which the game cannot continue. Shows the text from `errorData`, which comes
 // from the server. The message stays until the program exits.
@@ -69,18 +69,18 @@ void ErrorDialog::showError() {
     if (!isShown()) {
         shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
         shade->setAlpha(0.6);
-        box = rt::make<ErrorBox>();
-        box->setAlpha(0);
-        rt::clock().tween(box.get(), 0.5).alphaTo(1); // fades in
-        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
+        errorBox = rt::make<ErrorBox>();
+        errorBox->setAlpha(0);
+        rt::clock().tween(errorBox.get(), 0.5).alphaTo(1); // fades in
+        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, errorBox.get(), [] { onResize(); });
     }
 
     // Put both in front of the whole game, and write the text.
     rt::Sprite& front = Root3d::instance->frontLayer();
     front.add(shade);
-    front.add(box);
-    box->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
-    box->fitToScreen();
+    front.add(errorBox);
+    errorBox->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
+    errorBox->fitToScreen();
 }
 
 } // namespace hollyfen

@@ -166,7 +166,7 @@ void LevelLoadingPanel::letWindowsAppearSoon() {
     constexpr int delayFrames = 10;
     const auto endWaiting = [] { onScreen = false; };
     // OnClear::Keep: if this call were dropped, all windows would wait forever.
-    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 // Called when the next screen is ready. After half a second, the loading screen slides out to the left.

@@ -33,7 +33,7 @@ void NotificationToaster::onCreated() {
 void NotificationToaster::show(const std::string& message, const std::string& mark, IfBusy ifBusy, const std::string& textKey) {
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
     if (!Root3d::instance) return; // there is no stage yet
-    if (isShown_ && ifBusy == IfBusy::Drop) return;
+    if (isShown_ && ifBusy == IfBusy::KeepOld) return;
     isShown_ = true;
     // If the size of the screen changes, onResize() adapts the banner.
     Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);

@@ -14,11 +14,11 @@ public:
     static constexpr double SHOW_TWEEN_DURATION = 0.2, HIDE_TWEEN_DURATION = 0.2, SHOWN_TIME = 3; // seconds
 
     // What happens to a new message while an older message is still shown.
-    enum class IfBusy { Drop, Replace }; // Replace: the new message replaces the older message
+    enum class IfBusy { KeepOld, Replace }; // Replace: the new message replaces the older message
 
     static NotificationToaster& getInstance();
     // `mark`: CHECK_MARK or CROSS_MARK. `textKey`: if given, the message is translated again when the language changes.
-    void show(const std::string& message, const std::string& mark = CHECK_MARK, IfBusy ifBusy = IfBusy::Drop,
+    void show(const std::string& message, const std::string& mark = CHECK_MARK, IfBusy ifBusy = IfBusy::KeepOld,
               const std::string& textKey = {});
     void hide();
     void updateText();

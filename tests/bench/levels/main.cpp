@@ -46,7 +46,7 @@ Task readTask(const std::vector<std::string>& words) {
         else if (!task.selection.readArgument(words, i))
             throw std::invalid_argument(words[i]);
     }
-    if (task.selection.hasAllLevels() && task.plotFile.empty() && !task.measureOptions.choosesScores &&
+    if (task.selection.areAllLevelsSelected() && task.plotFile.empty() && !task.measureOptions.choosesScores &&
         task.measureOptions.gameCount == MeasureOptions().gameCount)
         task.plotFile = "art/sheets/win_rates.svg";
     return task;

@@ -100,7 +100,7 @@ struct LevelDialogs : LevelDialogTest {
         press<QuitLevelDialog>("btnCancel");
     }
     static void setLives(int lives) {
-        const rt::Value save = Connection::load();
+        const rt::Value save = Connection::loadSave();
         save["user"].set("life", lives);
         Connection::save(save);
         Map::updateLivesFromSave();

@@ -26,7 +26,7 @@ void MushroomSpurtSpores::start() {
     // arrived.
     rt::clock()
         .tween(jet.get(), ANIMATION_TIME, rt::Ease::OutQuad)
-        .widthTo(overshootFactor * distance_)
+        .widthTo(overshootFactor * distanceToTarget_)
         .scaleYTo(TEX_SCALE_SPURT)
         .onComplete([this] { dispatch(COMPLETE); });
 

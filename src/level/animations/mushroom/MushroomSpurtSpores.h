@@ -11,12 +11,12 @@ public:
     static constexpr const char* COMPLETE = "complete";
     static constexpr double TEX_SCALE_SPURT = 1, START_LENGTH = 0.5, START_THICKNESS = 0.5, ANIMATION_TIME = 0.5;
 
-    MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distance_(distance) {}
+    MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distanceToTarget_(distance) {}
     const int spurtID; // selects one of three pictures of a jet of spores: 1 to 3
     void start();
 
 private:
-    double distance_;
+    double distanceToTarget_;
 };
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ struct Side {
     double angle;                     // in radians; 0: to the right
     bool (*contains)(int dx, int dy); // true if a cell is on this side of the bomb; dx, dy: distance from the bomb in cells
 };
-constexpr Side sides[] = {
+constexpr Side sidesOfBomb[] = {
     {pi, [](int dx, int) { return dx < 0; }},
     {0, [](int dx, int) { return dx > 0; }},
     {-pi / 2, [](int dx, int dy) { return dx == 0 && dy < 0; }},
@@ -55,7 +55,7 @@ void LBombAnimation::start() {
 // the bomb, which determines the colour of the rays.
 void LBombAnimation::shootRays(int vegetable) {
     const rt::Point centre = epicentre_.getCenterPoint();
-    for (const Side& side : sides) {
+    for (const Side& side : sidesOfBomb) {
         // Count the cells that the bomb hits on this side. The ray covers all of them. If there are none, there is no ray.
         const auto cellCount = std::ranges::count_if(
             *affectedCells_, [&](const BubblePosition& at) { return side.contains(at.x - epicentre_.x, at.y - epicentre_.y); });

@@ -57,11 +57,11 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
 }
 
 void SoulAbsorbAnimation::cleanUpAfter(int milliseconds, const BallPtr& specialPiece) {
-    rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfPiecesRest(specialPiece); });
+    rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfNoPieceMoves(specialPiece); });
 }
 
 // Moves the special piece back to the field, and ends this effect. If a piece is still moving, tries again later.
-void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
+void SoulAbsorbAnimation::finishIfNoPieceMoves(const BallPtr& specialPiece) {
     if (isAnyPieceMoving(specialPiece)) return cleanUpAfter(retryDelayMilliseconds, specialPiece);
     putSpecialPieceBack(specialPiece);
     shutDown();

@@ -14,7 +14,7 @@ public:
 private:
     void absorbPiece(const BallPtr& piece);
     void cleanUpAfter(int milliseconds, const BallPtr& specialPiece);
-    void finishIfPiecesRest(const BallPtr& specialPiece);
+    void finishIfNoPieceMoves(const BallPtr& specialPiece);
     bool isInTopLayer(const BallPtr& piece) const;
     bool isAnyPieceMoving(const BallPtr& specialPiece) const;
     void putSpecialPieceBack(const BallPtr& piece);

@@ -62,7 +62,7 @@ void SuperWaterwelonAnimation::pullInPieces() {
         moveToFront(watermelon);
     }
 
-    // Move the pulled pieces together with the whirl in every game step. endPull() ends this when the whirl has shrunk.
+    // Move the pulled pieces together with the whirl in every game step. stopPullingPieces() ends this when the whirl has shrunk.
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
@@ -83,12 +83,12 @@ void SuperWaterwelonAnimation::startWhirl() {
 
 void SuperWaterwelonAnimation::shrinkWhirl() {
     animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this] {
-        endPull();
+        stopPullingPieces();
     });
 }
 
 // Lets the game go on. The whirl still fades, but no longer pulls the pieces.
-void SuperWaterwelonAnimation::endPull() {
+void SuperWaterwelonAnimation::stopPullingPieces() {
     fieldContainer_.off(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
     const auto disposeWhirl = [whirl = whirl_.get()] { whirl->dispose(); }; // the field owns the whirl until then
     animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete(disposeWhirl);

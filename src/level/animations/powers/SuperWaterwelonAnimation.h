@@ -30,7 +30,7 @@ private:
     void throwSplinter(rt::Point centre, int number);
     void startWhirl();
     void shrinkWhirl();
-    void endPull();
+    void stopPullingPieces();
     void pull(const BallPtr& piece);
     rt::SpritePtr addGuide(rt::Point start);
     void placePulledPieces(); // called in every game step

@@ -25,7 +25,7 @@ constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
 constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001, flightSlowdown = 1.7;
 // While the bug flies to the counter, it first grows quickly to `grownScale`, and then slowly to `scaleAtArrival`.
-constexpr double quickGrowthShare = 0.3, scaleAtArrival = 1.3;
+constexpr double quickGrowthTimeShare = 0.3, scaleAtArrival = 1.3;
 constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
 constexpr int delayAfterAttack = 500; // milliseconds
@@ -192,7 +192,8 @@ void BugBall::startFlyAttack() {
     const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * flightSlowdown;
 
     // During the flight, the bug grows: first quickly, then slowly.
-    const double scale = scaleX(), quickSeconds = seconds * quickGrowthShare, slowSeconds = seconds * (1 - quickGrowthShare);
+    const double scale = scaleX(), quickSeconds = seconds * quickGrowthTimeShare,
+                 slowSeconds = seconds * (1 - quickGrowthTimeShare);
     rt::clock().tween(this, quickSeconds, rt::Ease::OutQuad).scaleTo(scale * grownScale).onComplete([this, slowSeconds, scale] {
         rt::clock().tween(this, slowSeconds, rt::Ease::InQuad).scaleTo(scale * scaleAtArrival);
     });
@@ -201,7 +202,9 @@ void BugBall::startFlyAttack() {
     // step, updateFlight() turns the bug in the direction in which it has moved since the last step.
     lastPosition_ = position();
     rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);
-    rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] { hitClock(); });
+    rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] {
+        burstAtCounter();
+    });
 }
 
 void BugBall::updateFlight() {
@@ -214,7 +217,7 @@ void BugBall::updateFlight() {
 
 // Called when an attacking bug has reached the counter of the player's remaining moves or time. The bug takes all of them, and
 // bursts.
-void BugBall::hitClock() {
+void BugBall::burstAtCounter() {
     // Show how the bug bursts.
     Log::i("Bug complete attack", pos()->toString());
     SoundManager::addPostSound(MSound::BUG_HIT_COUNTER);

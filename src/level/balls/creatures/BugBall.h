@@ -39,7 +39,7 @@ private:
     void attack();
     void takeOff();
     void updateFlight();
-    void hitClock();
+    void burstAtCounter();
 
     int age_ = 0;
     bool wasInTopCell_ = false;                    // after the bug's last climb, or at the beginning of its last turn

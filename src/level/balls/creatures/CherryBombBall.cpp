@@ -16,7 +16,7 @@ constexpr int longestCountdown = 99;
 constexpr rt::Point timerPosition{BaseBall::SIZE - 15, 15}, fusePosition{20, 10};
 constexpr int delayAfterExplosion = 1000; // milliseconds
 
-struct CreatedBombs : LevelPart {
+struct CreatedBombCount : LevelPart {
     int count = 0;
 };
 
@@ -24,7 +24,7 @@ struct CreatedBombs : LevelPart {
 
 // BubbleField::createBall() counts each new cherry bomb here. The count goes down when a bomb is collected, transformed or eaten
 // by the sand worm. The level limits this number.
-int& CherryBombBall::createdCount() { return levelPart<CreatedBombs>().count; }
+int& CherryBombBall::createdCount() { return levelPart<CreatedBombCount>().count; }
 
 // Called when a cherry bomb is created. A cherry bomb is a vegetable with a countdown and a burning fuse. Creates these two
 // parts. draw() shows them together with the vegetable.

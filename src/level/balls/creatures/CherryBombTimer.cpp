@@ -16,7 +16,7 @@ namespace {
 constexpr double textBoxSize = 30, textSize = 20;
 constexpr rt::Color textColor = 0xFFFF99, rimColor = 0x660000;
 constexpr double pulseSeconds = 0.2, pulseScale = 2;
-constexpr int blinksBelow = 3;
+constexpr int blinkThreshold = 3;
 constexpr double blinkSeconds = 0.3, blinkAlpha = 0.4;
 
 } // namespace
@@ -42,7 +42,7 @@ void CherryBombTimer::setValue(int value) {
     if (value == value_) return;
     value_ = value;
     rt::clock().tween(this, pulseSeconds).scaleTo(pulseScale).onComplete([this] { showValue(); });
-    if (value >= blinksBelow || blinking_) return;
+    if (value >= blinkThreshold || blinking_) return;
     blinking_ = true;
     rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeatForever().alternateDirection();
 }

@@ -180,9 +180,9 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     // potion there. Elsewhere, it moves to the pointer.
     const rt::Point jugTarget = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
 
-    // Let the jug follow the mouse. hovers() is true if the mouse has moved without a pressed button. It is never true for a
-    // finger. If the player can pour the potion here, also highlight the cell.
-    if (event.hovers()) {
+    // Let the jug follow the mouse. pointerHovers() is true if the mouse has moved without a pressed button. It is never true for
+    // a finger. If the player can pour the potion here, also highlight the cell.
+    if (event.pointerHovers()) {
         SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
         jugCursor_->moveTo(jugTarget);
     }

@@ -54,7 +54,7 @@ void CauldronJugCursor::onJugTipped() {
         useCompleteCallback_();                                              // changes the piece
     };
     // Keep: this call must not be lost, because the player cannot make a move before it.
-    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {

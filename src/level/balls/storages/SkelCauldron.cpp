@@ -28,7 +28,7 @@ constexpr ColoredPart steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};
 constexpr ColoredPart liquid{{"7"}, {"7.png", "9.png", "10.png", "8.png"}};
 constexpr ColoredPart smoke{{"18", "180", "181"}, {"47", "46", "44", "45"}};
 constexpr ColoredPart jug{{"26"}, {"27.png", "26.png", "25.png", "27.png"}};
-constexpr ColoredPart stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLOW"}};
+constexpr ColoredPart pouredLiquid{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLOW"}};
 constexpr ColoredPart puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
 constexpr ColoredPart glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
 
@@ -62,7 +62,7 @@ void SkelCauldronJugGlow::setGlowColor(std::size_t color) { recolor(*this, {glow
 // glow.
 void SkelCauldronJug::setPotionType(std::string_view potion) {
     const std::size_t color = CauldronRecipe::colorIndexOf(potion);
-    recolor(*this, {jug, stream, puddle}, color);
+    recolor(*this, {jug, pouredLiquid, puddle}, color);
 
     // The glow is an animated figure of its own. Create it in the same colour, and start its animation.
     const auto glowClip = SkelCauldronFactory::getInstance().createJugGlow();

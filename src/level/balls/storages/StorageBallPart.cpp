@@ -9,6 +9,6 @@ void StorageBallPart::onCreated() {
     std::exchange(shadow_, nullptr)->dispose();
 }
 
-bool StorageBallPart::belongsTo(int kind) const { return storageBall && storageBall->type == kind; }
+bool StorageBallPart::isStorageOfType(int kind) const { return storageBall && storageBall->type == kind; }
 
 } // namespace hollyfen

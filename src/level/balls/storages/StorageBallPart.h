@@ -14,15 +14,15 @@ public:
     // removed.
     rt::Weak<StorageBall> storageBall;
     bool isMovable() const override { return false; }
-    bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }
-    bool isPizza() const override { return belongsTo(BallType::PIZZA); }
+    bool isCauldron() const override { return isStorageOfType(BallType::CAULDRON); }
+    bool isPizza() const override { return isStorageOfType(BallType::PIZZA); }
     std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
 
 protected:
     void onCreated() override;
 
 private:
-    bool belongsTo(int kind) const;
+    bool isStorageOfType(int kind) const;
 };
 
 } // namespace hollyfen

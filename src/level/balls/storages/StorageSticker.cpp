@@ -25,15 +25,15 @@ constexpr double checkMarkFallHeight = 100, checkMarkStartScale = 5, checkMarkFa
 } // namespace
 
 void StorageSticker::onCreated() {
-    if (type_ != 0) addIcon();
-    const bool isButterfly = type_ == BallType::WORM;
+    if (pieceType_ != 0) addIcon();
+    const bool isButterfly = pieceType_ == BallType::WORM;
     if (!isButterfly) addCountText();
     const rt::Point centre = localBounds().centre();
     setPivot(centre.x, centre.y);
 }
 
 void StorageSticker::addIcon() {
-    if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sticker_" + std::to_string(type_)))
+    if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sticker_" + std::to_string(pieceType_)))
         icon_ = add(rt::make<rt::Picture>(std::move(texture)));
     else
         icon_ = add(rt::make<rt::Quad>(missingIconSize, missingIconSize, 0x000000));
@@ -53,7 +53,7 @@ void StorageSticker::addCountText() {
 
     // Add two borders around the digits. The inner border has the colour of the vegetable. The outer border is dark, so that the
     // player can read the number on a bright background.
-    const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : defaultBorderColor;
+    const rt::Color border = BallType::isBaseType(pieceType_) ? BORDER_COLORS[pieceType_ - 1] : defaultBorderColor;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
                         {.kind = rt::TextEffect::Kind::Outline, .color = outlineColor, .blurX = 2.6}});
 

@@ -14,7 +14,7 @@ namespace hollyfen {
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double sizeFactor = 1, bool isPizza = false)
-        : type_(type), sizeFactor_(sizeFactor), isPizza_(isPizza) {}
+        : pieceType_(type), sizeFactor_(sizeFactor), isPizza_(isPizza) {}
 
     void setCount(int count);
     void hideStickerBody();                   // hides the icon but not the number
@@ -31,7 +31,7 @@ private:
     void addCountText();
     void showCheckMark();
 
-    int type_;
+    int pieceType_;
     double sizeFactor_; // 1: normal size
     bool isPizza_;      // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
     rt::DisplayPtr icon_, checkMark_;

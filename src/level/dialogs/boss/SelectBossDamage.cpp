@@ -18,20 +18,20 @@
 namespace hollyfen {
 namespace {
 
-// A choice in this dialog. The choice `damageOptions[n]` below adds n points of damage to each hit on the boss.
-struct DamageOption {
+// A choice in this dialog. The choice `extraDamageOptions[n]` below adds n points of damage to each hit on the boss.
+struct ExtraDamageOption {
     const char* descriptionKey;
     int itemId, defaultPrice;
 };
-constexpr DamageOption damageOptions[] = {{"strengthening"_text, 0, 0},
-                                          {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
-                                          {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
-constexpr int damageOptionCount = int(std::size(damageOptions));
+constexpr ExtraDamageOption extraDamageOptions[] = {{"strengthening"_text, 0, 0},
+                                                    {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
+                                                    {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
+constexpr int extraDamageOptionCount = int(std::size(extraDamageOptions));
 constexpr int firstBossLevel = 10;
 
 std::string withNumber(const char* child, int damage) { return child + std::to_string(damage); }
-ShopListItems::Item shopItemForDamage(int damage) {
-    return ShopListItems::getInstance().getBoosterById(damageOptions[damage].itemId);
+ShopListItems::Item shopItemForExtraDamage(int damage) {
+    return ShopListItems::getInstance().getBoosterById(extraDamageOptions[damage].itemId);
 }
 bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
@@ -83,9 +83,9 @@ void SelectBossDamage::fillLayout() {
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
 
     // Set up the three choices. `damage` is the extra damage. The layout calls the buttons "damag0", "damag1" and "damag2".
-    for (int damage = 0; damage < damageOptionCount; ++damage) {
+    for (int damage = 0; damage < extraDamageOptionCount; ++damage) {
         setTextOf(withNumber("damag_text_", damage), damage > 0 ? withNumber("+", damage) : LangManager::get("no"));
-        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(damageOptions[damage].descriptionKey));
+        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(extraDamageOptions[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"),
                 [this, damage] { onExtraDamageChosen(damage); });
     }
@@ -101,9 +101,9 @@ void SelectBossDamage::fillLayout() {
 // subscription may end.
 void SelectBossDamage::showPrices() {
     // Write the prices for 1 and 2 points of extra damage. With the VIP subscription, the first point is free.
-    for (int damage = 1; damage < damageOptionCount; ++damage) {
-        const auto item = shopItemForDamage(damage);
-        const int price = item ? Connection::priceOf(*item) : damageOptions[damage].defaultPrice;
+    for (int damage = 1; damage < extraDamageOptionCount; ++damage) {
+        const auto item = shopItemForExtraDamage(damage);
+        const int price = item ? Connection::priceOf(*item) : extraDamageOptions[damage].defaultPrice;
         const bool isFreeForVip = damage == 1 && isVip();
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
@@ -121,7 +121,7 @@ void SelectBossDamage::enableButtons(bool on) {
 
 // Decides which of the three buttons the player can press.
 void SelectBossDamage::updateButtons() {
-    for (int damage = 0; damage < damageOptionCount; ++damage) {
+    for (int damage = 0; damage < extraDamageOptionCount; ++damage) {
         const bool isOffered = damage > 0 || !isVip(); // players with the VIP subscription always get extra damage
         getChild(withNumber("damag", damage)).setTouchable(areButtonsEnabled_ && isOffered);
     }
@@ -138,7 +138,7 @@ void SelectBossDamage::onExtraDamageChosen(int damage) {
     if (!LevelNavigation::hasLife()) return closeAndContinue(); // offers lives to the player
 
     // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
-    const auto item = shopItemForDamage(damage);
+    const auto item = shopItemForExtraDamage(damage);
     if (!item) return;
     enableButtons(false);
     const auto onBought = [this, damage] { startWithDamage(damage); };

@@ -18,7 +18,7 @@ struct EasementData {
     static inline std::vector<Condition> conditions;
     // The highest scores of the phases START and MIDDLE, see EasementManager. Contains at least two scores if `isEnabled` is
     // true.
-    static inline std::vector<int> borders;
+    static inline std::vector<int> scoreLimits;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void reset();

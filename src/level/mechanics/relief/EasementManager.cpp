@@ -44,8 +44,8 @@ void EasementManager::checkStartData(Game& game) {
 
     // The player's score decides how many types of pieces fall more often: one type up to the first border, two types up to the
     // second border, and three types above.
-    firstScoreBorder_ = EasementData::borders.at(0);
-    secondScoreBorder_ = EasementData::borders.at(1);
+    maxScoreOfStartPhase_ = EasementData::scoreLimits.at(0);
+    maxScoreOfMiddlePhase_ = EasementData::scoreLimits.at(1);
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
@@ -94,8 +94,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= firstScoreBorder_) return START;
-    return score <= secondScoreBorder_ ? MIDDLE : FINAL;
+    if (score <= maxScoreOfStartPhase_) return START;
+    return score <= maxScoreOfMiddlePhase_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
