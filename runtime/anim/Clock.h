@@ -100,7 +100,7 @@ private:
         double startValue, endValue;                            // `startValue` is NaN until the tween first changes the property
         std::unique_ptr<GetterAndSetter> customGetterAndSetter; // the functions that were passed to `to()`; null: none
 
-        void interpolate(double ratio); // 0: to its start value, 1: to its end value
+        void interpolate(double ratio); // sets the property; 0: to its start value, 1: to its end value
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;

@@ -22,8 +22,8 @@ GDBusConnection* sessionBus() {
 // Calls a method of a desktop service over D-Bus and waits for its result, at most half a second. Returns null if the call has
 // failed. This function frees `arguments`.
 GlibPointer<GVariant> DBusService::call(const char* path, const char* interface, const char* method, GVariant* arguments) const {
-    const GlibPointer<GVariant> argumentsHandle(arguments ? g_variant_ref_sink(arguments)
-                                                          : nullptr); // frees the arguments at the end
+    // This pointer frees the arguments at the end.
+    const GlibPointer<GVariant> argumentsHandle(arguments ? g_variant_ref_sink(arguments) : nullptr);
     if (!sessionBus()) return {};
 
     // Call the method.

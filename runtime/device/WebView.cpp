@@ -132,8 +132,8 @@ private:
     }
 
     void handleReceivedLines() {
-        const OwnerRef isShowing =
-            webProgram_->weakRef(); // becomes false if a listener calls hide(), which destroys `webProgram_`
+        // `isShowing` becomes false if a listener calls hide(), which destroys `webProgram_`.
+        const OwnerRef isShowing = webProgram_->weakRef();
         while (isShowing) {
             const std::optional<std::string> line = webProgram_->receiveLine();
             if (!line) break;

@@ -35,8 +35,9 @@ protected:
     void onCreated() override;
 
 private:
-    using TouchedObjects = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
-    struct Finger {                                          // a finger or the mouse button that is pressed
+    // An object under a finger or the mouse pointer, and all its ancestors.
+    using TouchedObjects = std::vector<Weak<DisplayObject>>;
+    struct Finger { // a finger or the mouse button that is pressed
         Touch touch;
         TouchedObjects path;
     };

@@ -69,8 +69,8 @@ public:
     Rect textBounds() const; // bounds of the text's lines, relative to the box
     bool fits() const;       // false if letters extend beyond the box
 
-    Rect
-    localBounds() const override; // the text's box; with TextFit::GrowWidthAndHeight and GrowHeight, the box adapts to the text
+    // Returns the text's box. With TextFit::GrowWidthAndHeight and GrowHeight, the box adapts to the text.
+    Rect localBounds() const override;
     void paint(Painter& painter) const override;
 
 private:

@@ -599,7 +599,7 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
             stroke.addOutline(effect.blurX * scale); // for an outline, blurX is its width
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
-            applyGlowOrShadow(into, effect, scale); // a glow or a shadow
+            applyGlowOrShadow(into, effect, scale);
         }
     }
 }

@@ -21,7 +21,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double secondsBetweenReports = 30; // seconds
+constexpr double secondsBetweenReports = 30; // time between two reports of the frame rate
 constexpr int maxSubtypes = 3;
 constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
                                        "load_game_res_screen"};

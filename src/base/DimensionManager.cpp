@@ -100,7 +100,7 @@ const char* nameOf(Orientation orientation) {
 
 void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
-    // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
+    // Use WhenQueueCleared::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
     TimeoutUtil::callAfterFrames(
         screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
         TimeoutUtil::WhenQueueCleared::Keep);
@@ -210,7 +210,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     measureScreen();
 
     // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
-    // visible again. With OnClear::Keep, this call also happens if the game drops all other delayed calls.
+    // visible again. With WhenQueueCleared::Keep, this call also happens if the game drops all other delayed calls.
     rt::stage().setVisible(false);
     TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::WhenQueueCleared::Keep);
 

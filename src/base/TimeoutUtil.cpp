@@ -59,9 +59,9 @@ void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<vo
 }
 
 void TimeoutUtil::clearQueue() {
+    // Empty the dropped entries, but do not erase them, because runDueCalls() may be running.
     for (Entry& entry : queue)
-        if (entry.whenQueueCleared == WhenQueueCleared::Drop)
-            entry = {}; // do not erase the entry, because runDueCalls() may be running
+        if (entry.whenQueueCleared == WhenQueueCleared::Drop) entry = {};
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }

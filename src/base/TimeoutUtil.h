@@ -17,8 +17,8 @@ public:
     // the background.
     static void callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call,
                                 WhenQueueCleared onClear = WhenQueueCleared::Drop);
-    // Drops all delayed calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
-    // that enables the buttons again.
+    // Drops all delayed calls, except the calls with WhenQueueCleared::Keep. Use Keep for calls that must not be lost, for
+    // example a call that enables the buttons again.
     static void clearQueue();
 
     void init(); // starts to count frames for all delayed calls

@@ -69,7 +69,7 @@ void forgetTopFriendsOfOtherLevel(int level) {
     BubbleMain::friendMaxScoreOnCurrentLevel = BubbleMain::friendBeforeTheTopCurrentLevel = nullptr;
 }
 
-// Marks the level as played: counts how often the player has started it.
+// Counts how often the player has started the level.
 void countStartOfLevel(int level) {
     try {
         Main::player.addLevelToPlayed(level);
@@ -106,7 +106,7 @@ void BubbleMain::onCreated() {
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
 
     forgetTopFriendsOfOtherLevel(gameState->level); // the game compares the player's score with the best friends on this level
-    countStartOfLevel(gameState->level);            // counts how often the player has started the level
+    countStartOfLevel(gameState->level);
 
     // Create the field and everything else that the player sees. The field listens to some of the same events as this object, and
     // must receive them first. So listenToEvents() comes last.

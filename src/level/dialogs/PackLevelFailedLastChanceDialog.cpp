@@ -21,7 +21,7 @@ void reportDiscount(int percent) {
     if (percent == 50) PackManager::saveUserActions("pack_50");
 }
 
-// Stores for the statistics whether the player has bought the pack, or has lost the level without it.
+// Reports to the statistics whether the player has bought the pack, or has lost the level without it.
 enum class PackDecision { Bought, Refused };
 void reportPackDecision(int level, PackDecision decision) {
     PackManager::instance().update_pack_status("FailsCount", level, decision == PackDecision::Refused ? 1 : 0);

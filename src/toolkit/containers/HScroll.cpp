@@ -88,10 +88,9 @@ void HScroll::updateItemVisibility() {
     const double visibleLength = isVertical() ? visibleArea_.height : visibleArea_.width;
     const double itemLength = isVertical() ? itemHeight_ : itemWidth_;
 
-    // Show an item if any part of it is inside the visible area.
+    // Show an item if any part of it is inside the visible area. `corner` is the item's upper left corner.
     for (const rt::DisplayPtr& item : items()) {
-        const rt::Point corner =
-            contentToViewport.transformedPoint(item->position() - pivotOffset(*item)); // the upper left corner
+        const rt::Point corner = contentToViewport.transformedPoint(item->position() - pivotOffset(*item));
         const double itemStart = coordinateAlongScroll(corner); // y in a vertical list, x in a horizontal list
         item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);
     }

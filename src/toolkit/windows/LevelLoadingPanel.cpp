@@ -165,7 +165,7 @@ void LevelLoadingPanel::startHiding() {
 void LevelLoadingPanel::letWindowsAppearSoon() {
     constexpr int delayFrames = 10;
     const auto endWaiting = [] { onScreen = false; };
-    // OnClear::Keep: if this call were dropped, all windows would wait forever.
+    // WhenQueueCleared::Keep: if this call were dropped, all windows would wait forever.
     TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::WhenQueueCleared::Keep);
 }
 
