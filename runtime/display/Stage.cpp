@@ -84,8 +84,8 @@ void Stage::clear() {
     onCreated(); // adds the empty layers for the next game
 }
 
-Stage::TouchedObjects Stage::objectAndAncestors(DisplayObject& target) {
-    TouchedObjects path;
+Stage::ObjectAndAncestors Stage::objectAndAncestors(DisplayObject& target) {
+    ObjectAndAncestors path;
     for (DisplayObject* node = &target; node; node = node->parent()) path.emplace_back(node);
     return path;
 }
@@ -168,7 +168,7 @@ void Stage::replaceRemovedTarget(int touchId) {
     // that is still on the stage. The objects before it were removed.
     const auto firstOnStage =
         std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
-    const TouchedObjects removedObjects(finger->path.begin(), firstOnStage);
+    const ObjectAndAncestors removedObjects(finger->path.begin(), firstOnStage);
     finger->path.erase(finger->path.begin(), firstOnStage);
 
     // Continue the touch with the first remaining object. If there is none, continue with the stage itself.
@@ -203,7 +203,7 @@ void Stage::hover(Point position) {
     // Find the object under the pointer. `hoveredObjects_` is a list of this object and all its ancestors. std::exchange() stores
     // the new list and returns the old list. Do the same with the position.
     DisplayObject& target = objectAt(position);
-    const TouchedObjects oldPath = std::exchange(hoveredObjects_, objectAndAncestors(target));
+    const ObjectAndAncestors oldPath = std::exchange(hoveredObjects_, objectAndAncestors(target));
     const Point oldPosition = std::exchange(hoverPosition_, position);
     const bool wasHovering = !oldPath.empty();
 

@@ -36,10 +36,10 @@ protected:
 
 private:
     // An object under a finger or the mouse pointer, and all its ancestors.
-    using TouchedObjects = std::vector<Weak<DisplayObject>>;
+    using ObjectAndAncestors = std::vector<Weak<DisplayObject>>;
     struct Finger { // a finger or the mouse button that is pressed
         Touch touch;
-        TouchedObjects path;
+        ObjectAndAncestors path;
     };
     struct Pinch {
         Weak<DisplayObject> target; // null: there is no pinch
@@ -47,7 +47,7 @@ private:
         double startDistance = 0, distance = 0; // distance between the fingers, at the start and now
     };
 
-    TouchedObjects objectAndAncestors(DisplayObject& target);
+    ObjectAndAncestors objectAndAncestors(DisplayObject& target);
     DisplayObject& objectAt(Point position);
     Finger* findFinger(int id);
     void beginTouch(int id, Point position);
@@ -61,7 +61,7 @@ private:
     Color backgroundColor_ = 0;
     SpritePtr content_, overlay_;
     std::vector<Finger> fingers_;
-    TouchedObjects hoveredObjects_;
+    ObjectAndAncestors hoveredObjects_;
     Point hoverPosition_;
     Pinch currentPinch_;
 };

@@ -386,7 +386,7 @@ void Display::unfreezeAll() {
 
     // If a level is open, enable touches on the level and its panel.
     if (display.gamePanel_) display.gamePanel_->setTouchable(true);
-    if (display.runningLevel) display.runningLevel->setTouchable(true);
+    if (display.game) display.game->setTouchable(true);
 }
 
 void Display::updateSocNetworkPanelState() {
@@ -409,7 +409,7 @@ void Display::resize() {
 // BubbleMain::END_GAME_...
 void Display::trackEndOfLevel(int result) const {
     // Find the number of the level.
-    const auto gameState = runningLevel ? runningLevel->gameState : nullptr;
+    const auto gameState = game ? game->gameState : nullptr;
     const int level = gameState ? gameState->level : Main::player.level();
     const std::string number = std::to_string(level);
 

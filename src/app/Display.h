@@ -58,7 +58,7 @@ public:
 
     static inline double additionalScaleMob = 1; // scale at which the level is drawn
     static inline bool isZoom = false;           // true while the player zooms the map with two fingers
-    std::shared_ptr<BubbleMain> runningLevel;    // the level that is being played
+    std::shared_ptr<BubbleMain> game;            // the level that is being played
 
 private:
     Display();

@@ -170,18 +170,18 @@ void Display::createLevel(const ScreenParam& param) {
     // Report the start of the level to the statistics services.
     const int number = param.level["id"].integer();
     Log::add("initGame!!!!!!!! Level", number);
-    statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.lives);
+    statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
     OrvoStatWrapper::trackMissionStarted(number);
 
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     Root3dAsset::loadGameBitmapFont();
 
     // Create the level with its field. The level does not use the value "timeout".
-    runningLevel = rt::make<BubbleMain>(
+    game = rt::make<BubbleMain>(
         rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delayFrames}}));
 
     // If bugs can appear in this level, load their pictures now, so that the level does not stutter later.
-    const bool hasBugs = runningLevel->gameState->getSpawnManager() != nullptr;
+    const bool hasBugs = game->gameState->getSpawnManager() != nullptr;
     if (hasBugs) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
 
     // Create the panel around the field. This must come after the level, because the panel shows the level's data.
@@ -189,7 +189,7 @@ void Display::createLevel(const ScreenParam& param) {
 
     // Add the parts of the screen from back to front.
     scene().add(gamePanel_);
-    scene().add(runningLevel);
+    scene().add(game);
     scene().add(gamePanel_->topLayer);
     scene().add(Dialog::layer());
     gamePanel_->reorgonizeSettings(); // moves the settings button in front of the level
@@ -197,7 +197,7 @@ void Display::createLevel(const ScreenParam& param) {
     // Calculate the final positions of the level and the panel. Then move both out of the screen, so that showLevel() can slide
     // them in.
     layOutLevel();
-    runningLevel->setY(runningLevel->y() - 1.5 * runningLevel->height());
+    game->setY(game->y() - 1.5 * game->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
 
     // Keep the loading screen in front of everything. Hide it after half a second, and show the level after one second.
@@ -216,21 +216,21 @@ void Display::showLevel() {
     statistics().screen = GAME_SCREEN;
 
     // Prepare the level.
-    runningLevel->canShowHelperNow = false; // the tutorial must wait until the level has slid in
-    runningLevel->init();                   // for example, sets the number of moves
-    HelperHF::initBoostersHelper();         // finds out which boosters the tutorial still has to explain
+    game->canShowHelperNow = false; // the tutorial must wait until the level has slid in
+    game->init();                   // for example, sets the number of moves
+    HelperHF::initBoostersHelper(); // finds out which boosters the tutorial still has to explain
 
     // First the level slides in from above, then the panel from the left. After that, onLevelShown() lets the player begin.
-    rt::clock().tween(runningLevel.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
+    rt::clock().tween(game.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
     rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
         callLater(framesUntilLevelStarts, [this] { onLevelShown(); });
     });
 }
 
 void Display::onLevelShown() {
-    runningLevel->canShowHelperNow = true;
-    runningLevel->showGameTypeMessage();
-    runningLevel->canEscapeGame = true;
+    game->canShowHelperNow = true;
+    game->showGameTypeMessage();
+    game->canEscapeGame = true;
 }
 
 // Called when the player leaves or restarts a level. Destroys the level and the panel around its field, if a level is open.
@@ -247,7 +247,7 @@ void Display::hideMainGame() {
     }
 
     // Destroy the level, and free the memory of its pictures.
-    if (const auto level = std::exchange(runningLevel, nullptr)) level->removeAndDispose();
+    if (const auto level = std::exchange(game, nullptr)) level->removeAndDispose();
     Root3dAsset::unloadRes_GAME();
 }
 
@@ -263,17 +263,17 @@ void Display::layOutLevel() {
 // field must fit between the score panel and the boosters.
 void Display::fitLevelToScreen() {
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles of the field, which are a part of the level
-    const bool isLevelCreated = runningLevel && runningLevel->gameState && frame;
+    const bool isLevelCreated = game && game->gameState && frame;
     if (!isLevelCreated) return;
 
     // Calculate the new position and size.
     Log::add("Dim.fitScale", Dim::fitScale);
-    const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*runningLevel, *frame, gamePanel_.get()));
+    const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*game, *frame, gamePanel_.get()));
 
     // Apply them to the level and the panel around the field.
-    rt::clock().removeTweens(runningLevel.get()); // the level may still be sliding in
-    runningLevel->setScale(layout.fieldScale);
-    runningLevel->setPosition(layout.x, layout.y);
+    rt::clock().removeTweens(game.get()); // the level may still be sliding in
+    game->setScale(layout.fieldScale);
+    game->setPosition(layout.x, layout.y);
     Log::add("[onResize] game.xy", layout.x, layout.y);
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
 
@@ -282,7 +282,7 @@ void Display::fitLevelToScreen() {
     levelFinalY_ = layout.y;                // at its start, the level slides in from above and stops at this height
 
     // The background behind the level always fills the whole screen. If the size of the screen has changed, draw it again.
-    runningLevel->redrawBubbleFieldMask();
+    game->redrawBubbleFieldMask();
 }
 
 } // namespace hollyfen

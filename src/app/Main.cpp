@@ -212,8 +212,8 @@ void Main::startMenu() {
     Track::app_complete();
 
     // Start the remaining services.
-    MobileNetworkingManager::init();    // statistics, server addresses and the device's game services
-    AskFriendsManager::resetOnNewDay(); // on a new day, the player can ask friends for help again
+    MobileNetworkingManager::init(); // statistics, server addresses and the device's game services
+    AskFriendsManager::init();       // on a new day, the player can ask friends for help again
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
 
     // If the player was logged in to a social network when the game was closed, log them in again.

@@ -77,7 +77,7 @@ public:
     ~Main() override;
 
     static void updateGameState(); // must be called after the player has logged in to a social network or logged out
-    static bool getHasVipOrMaxLife() { return player.lives == player.max_life; }
+    static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
     // Returns a list of the friends' best scores in the level. If the scores are unknown, isAbsent() of the list is true.
     const rt::Value& getTopScoresByLevel(int level) const;

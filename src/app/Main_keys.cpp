@@ -42,7 +42,7 @@ bool isSliding(const Dialog* window) { return window && (window->isSlidingIn() |
 
 // Called when the player presses the back key in a level. Opens a dialog that asks whether to quit the level.
 void askToLeaveLevel() {
-    BubbleMain* const level = Display::getInstance().runningLevel.get();
+    BubbleMain* const level = Display::getInstance().game.get();
     if (!level || !level->canEscapeGame) return;                // the level has not completely appeared yet, or has already ended
     if (isSliding(QuitLevelDialog::existingInstance())) return; // the dialog is just opening or closing
     level->setPaused(true);                                     // also opens the dialog

@@ -40,7 +40,7 @@ constexpr const char* FOREGROUND_STATE_KEY = "activated"; // this setting is "1"
 
 // Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* visibleTimedLevel() {
-    BubbleMain* const level = Display::isGame() ? Display::getInstance().runningLevel.get() : nullptr;
+    BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
     return level && level->isVisible() && level->gameState && level->gameState->type == Game::ON_TIME ? level : nullptr;
 }
 

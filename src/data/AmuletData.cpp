@@ -58,7 +58,7 @@ void AmuletData::countDownToLivesRefill() {
         rt::timers().cancel(serverRequestTimer);
         serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentOwner(), &Connection::syncPlayerData);
 
-        Main::player.lives = Main::player.max_life;
+        Main::player.life = Main::player.max_life;
     }
     MainPanel::updateHintNewYearAmulet(); // does nothing at present
 }

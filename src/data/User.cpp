@@ -61,9 +61,9 @@ std::vector<BaseData::Field> User::fields() {
         integerWithSetter("level", &User::setLevel),
         integerWithSetter("currentLevel", &User::setCurrentLevel),
         integerWithSetter("timeLeftForNewLife", &User::setTimeLeftForNewLife),
-        integerWithSetter("coins", &User::setGold),
+        integerWithSetter("coins", &User::setCoins),
         integerWithSetter("action_seeds", &User::setHasBoughtOfferPack), // 1: has bought a special offer ("seeds" means gold)
-        integer("life", lives),
+        integer("life", life),
         integer("max_life", max_life),
         integer("life_time", life_time),
         integer("first_vip", first_vip),
@@ -120,9 +120,9 @@ int User::currentLevel() const { return currentLevel_ == unset ? level_ : int(cu
 
 void User::setTimeLeftForNewLife(int seconds) { timeLeftForNewLife_ = std::min(seconds, DEFAULT_LIFE_REFILL_TIME); }
 
-void User::setGold(int coins) {
-    Log::i("SET COINS old:", gold_, "new:", coins);
-    gold_ = coins;
+void User::setCoins(int coins) {
+    Log::i("SET COINS old:", coins_, "new:", coins);
+    coins_ = coins;
 }
 
 void User::setHasBoughtOfferPack(int bought) {
@@ -142,7 +142,7 @@ void User::addLevelToPlayed(int number) {
 
     // Write the list into the save, which is the player's stored progress. `save` is constant, but it refers to shared data that
     // can be changed.
-    const rt::Value save = Connection::loadSave();
+    const rt::Value save = Connection::load();
     save["user"].set("level_played", level_played);
     Connection::save(save);
 }
@@ -156,7 +156,7 @@ bool User::isLevelPlayed(int number) const {
 void User::addCoins(int amount) {
     Log::i("ADD COINS");
     const bool hasEnough = canAddCoins(amount); // `amount` can be negative
-    setGold(hasEnough ? gold_ + amount : 0);
+    setCoins(hasEnough ? coins_ + amount : 0);
 }
 
 } // namespace hollyfen

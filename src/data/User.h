@@ -50,13 +50,13 @@ public:
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
     void setTimeLeftForNewLife(int seconds); // values above DEFAULT_LIFE_REFILL_TIME are reduced to this limit
-    int gold() const { return gold_; }
-    void setGold(int coins);
+    int coins() const { return coins_; }
+    void setCoins(int coins);
     int action_seeds() const { return hasBoughtOfferPack_; }
     // `bought`: 1 if the player has bought a special offer. Once the stored value is 1, it stays 1.
     void setHasBoughtOfferPack(int bought);
 
-    int lives = 0;
+    int life = 0;
     int max_life = 0;
     int life_time = 0;                   // time when the next life began to refill, see Timestamp::serverTime()
     int first_vip = 0;                   // 1 if the player has used the special VIP offer for first-time buyers
@@ -84,8 +84,8 @@ public:
     void addLevelToPlayed(int number);
     bool isLevelPlayed(int number) const; // returns true if the player has started the level at least twice
 
-    bool canBuy(int price) const { return gold_ >= price; }
-    bool canAddCoins(int amount) const { return gold_ + std::int64_t(amount) >= 0; }
+    bool canBuy(int price) const { return coins_ >= price; }
+    bool canAddCoins(int amount) const { return coins_ + std::int64_t(amount) >= 0; }
     void addCoins(int amount);
     bool canBuyActionCoinsPack() const { return hasBoughtOfferPack_ == 0; }
 
@@ -100,7 +100,7 @@ private:
     int level_ = 0;
     std::uint32_t currentLevel_ = unset;
     int timeLeftForNewLife_ = DEFAULT_LIFE_REFILL_TIME;
-    int gold_ = 0;
+    int coins_ = 0;
     int hasBoughtOfferPack_ = 0;
 };
 

@@ -23,7 +23,7 @@ rt::Value addEntry(rt::Value& list, int number) {
 
 void Userlevels::setLevels(const rt::Value& list) { passedLevels = list.isList() ? list : rt::Value::list(); }
 
-const rt::Value& Userlevels::wonLevels() { return passedLevels; }
+const rt::Value& Userlevels::list() { return passedLevels; }
 
 rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passedLevels); }
 
@@ -69,7 +69,7 @@ void Userlevels::savePackRecord(int number, const rt::Value& data) {
 void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     // Find the statistics of this level in the save. Create them if they are missing. `levels` and `entry` are not copies, so all
     // changes go into the save.
-    rt::Value save = Connection::loadSave();
+    rt::Value save = Connection::load();
     if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
     rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);

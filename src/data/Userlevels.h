@@ -15,7 +15,7 @@ public:
     static inline std::vector<int> mushrooms_level;
 
     static void setLevels(const rt::Value& list); // stores `list` itself, not a copy
-    static const rt::Value& wonLevels();
+    static const rt::Value& list();
     // Returns the level's entry {level_id, score, pack_data}. Returns an absent value if the list contains no entry for the
     // level.
     static rt::Value getLevelById(int number);

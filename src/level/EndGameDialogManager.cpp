@@ -334,7 +334,7 @@ void offerWheelOfFortune() {
 
 // Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
 // friends.
-int rankOfPassedFriend(const SocApiUser& user) {
+int priorityOfPassedFriend(const SocApiUser& user) {
     const int daysAway = user.last_days_visit;
     const bool isPayingAndAway = user.paying > 0 && daysAway > 1;
     if (isPayingAndAway && daysAway <= 7) return 1;
@@ -403,7 +403,7 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
     if (!endedLevel.gameData && BubbleMain::getInstance()) endedLevel.gameData = BubbleMain::getInstance()->gameState;
     endedLevel.offersRetry = true;
     BossLooseDialog& window = BossLooseDialog::getInstance();
-    window.lostLevel = endedLevel.gameData;
+    window.game = endedLevel.gameData;
     window.onComplete = &onShowFailGameComplete;
     window.show();
 }
@@ -419,7 +419,7 @@ void EndGameDialogManager::showRetryDialog() {
     if (endedLevel.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.onComplete = nullptr; // this callback reports the loss, which has already been reported here
-        window.lostLevel = endedLevel.gameData;
+        window.game = endedLevel.gameData;
         window.show();
     } else {
         RetryLevelDialog& window = RetryLevelDialog::getInstance();
@@ -484,7 +484,7 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
     // If there are several, choose one of them. Friends who have spent money and have not played for some days come first. On
     // Facebook, take the first friend.
     if (PellSocApi::isFb()) return passedFriends.front();
-    return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return rankOfPassedFriend(*user); });
+    return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return priorityOfPassedFriend(*user); });
 }
 
 } // namespace hollyfen

@@ -43,7 +43,7 @@ void FriendMapIcon::onCreated() {
     getChild("map_avatar_border").setTouchable(false);
 
     // Load the friend's photo. Add a badge if the friend has a VIP subscription.
-    ImageLoaderA::loadAva(friend_->photoUrl, getChild<rt::Sprite>("image_holder"));
+    ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
     if (friend_->vip) {
         const auto sticker = add(rt::make<VipSticker>());
         sticker->setName(uid());

@@ -38,9 +38,9 @@ bool areCountersPaused() {
 
 // Reduces the player's lives to the maximum. With endless lives, the player always has the maximum.
 void limitLives(User& player, bool areEndless) {
-    const bool hasTooMany = player.lives > player.max_life;
+    const bool hasTooMany = player.life > player.max_life;
     if (hasTooMany) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME); // no life is refilling now
-    if (hasTooMany || areEndless) player.lives = player.max_life;
+    if (hasTooMany || areEndless) player.life = player.max_life;
 }
 
 // Called when the number of lives of a guest, a player without an account, has changed. Uploads the guest's save, which contains
@@ -138,7 +138,7 @@ void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(lifeRecoveryTimer_
 // panel.
 void MainPanel::updatePanels() {
     User& player = Main::player;
-    if (player.lives >= player.max_life) {
+    if (player.life >= player.max_life) {
         // The player has all lives. Stop the countdown, and reset it for the next time.
         stopRecoveryLifeTimer();
         player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
@@ -158,9 +158,9 @@ void MainPanel::updatePanels() {
 // next countdown.
 void MainPanel::addRefilledLife() {
     User& player = Main::player;
-    const int previousLives = player.lives;
+    const int previousLives = player.life;
     Map::updateLivesFromSave(); // adds the lives that have refilled
-    const bool hasNewLife = player.lives > previousLives;
+    const bool hasNewLife = player.life > previousLives;
     if (!hasNewLife) return; // the life still needs a moment, so updatePanels() tries again later
 
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
@@ -217,20 +217,19 @@ bool MainPanel::updateEndlessLives() {
 }
 
 // `panelSeeds_` shows the gold, in spite of its name and the name of its text field.
-void MainPanel::showGold() { panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.gold())); }
+void MainPanel::showGold() { panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins())); }
 
 // Shows the number of lives and the time until the next life. If the player has endless lives, infinity signs replace both texts.
 void MainPanel::showLives() {
     const User& player = Main::player;
-    const bool areFull = player.lives == player.max_life;
+    const bool areFull = player.life == player.max_life;
 
     // Prepare the two texts. For example, `number` is "3", and `time` is "12:34". If no life is missing, `time` is "5/5". With
     // endless lives, both texts stay empty.
     std::string number, time;
     if (!areLivesEndless_) {
-        number = std::to_string(player.lives);
-        time =
-            areFull ? fmt::format("{}/{}", player.lives, player.max_life) : GameUtils::getLifeTime(player.timeLeftForNewLife());
+        number = std::to_string(player.life);
+        time = areFull ? fmt::format("{}/{}", player.life, player.max_life) : GameUtils::getLifeTime(player.timeLeftForNewLife());
     }
 
     // Show the texts or the infinity signs.

@@ -74,7 +74,7 @@ void MainPanel::setButtonsTouchable(bool isTouchable) {
 }
 
 void MainPanel::openLivesDialog() {
-    if (Main::player.lives < Main::player.max_life) NoMoreLivesDialog::getInstance().show();
+    if (Main::player.life < Main::player.max_life) NoMoreLivesDialog::getInstance().show();
 }
 
 void MainPanel::openGoldShop() { BuySeedsPopup::instance().show(); }

@@ -129,7 +129,7 @@ void Map::showLevelInfo(const std::string& level, bool force) {
     getInstance().cancelAutomaticLevelOpening();
 
     // A player without lives cannot play. Offer lives instead.
-    if (Main::player.lives < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+    if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
 
     // Do nothing if a level's window or the shop is already open or opening. Otherwise, set the flag for this level's window.
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
@@ -197,7 +197,7 @@ void Map::startLevelWhenWindowsAreClosed() {
 // Updates the player's number of lives and the time until the next life. Reads them from the save, which contains the player's
 // progress.
 void Map::updateLivesFromSave() {
-    const rt::Value save = Connection::loadSave(), user = save["user"]; // loadSave() also adds the lives that have refilled
+    const rt::Value save = Connection::load(), user = save["user"]; // load() also adds the lives that have refilled
 
     // Each level costs a life, but the player gets this life back for a win. If the game has not reported the win to the server
     // yet, the life is missing in the save. So add it here.
@@ -207,7 +207,7 @@ void Map::updateLivesFromSave() {
     // With endless lives, the player always has the maximum number of lives.
     const int maxLives = user["max_life"].integer();
     const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
-    Main::player.lives = areEndless ? maxLives : std::min(maxLives, lives);
+    Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
 
     // If a life is missing, update the time until the next life.
     const int secondsToNextLife = user["my_time"].integer(); // 0: no life is missing

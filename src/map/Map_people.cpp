@@ -122,7 +122,7 @@ void Map::updateJammedFriends() {
 // Called when the player's friends are known. Creates the pictures of the player and the friends again.
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
-    FriendsHelper::setLevelDataForAppFriendsBy(Connection::loadSave()["friends_level"]);
+    FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     // Do not open a level automatically now, because the player's progress may still be loading after a login.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);

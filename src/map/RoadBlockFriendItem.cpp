@@ -33,7 +33,7 @@ void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     plusButton.setVisible(!user);
     vipSticker.setVisible(user && user->vip); // a badge for friends with the VIP subscription
     if (user) {
-        ImageLoaderA::loadAva(user->photoUrl, getChild<rt::Sprite>("avatar_holder"));
+        ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
     } else {
         onPress("plus_btn", [&window] {
             SendOpenLocationRequestDialog::getInstance().show(); // the player chooses friends in this window

@@ -143,7 +143,7 @@ void SettingsPanelMobile::onExit() {
     if (isTutorialShown || ManualBooster::boosterPlay()) return;
 
     // In a level: setPaused(true) pauses the level and opens the window with the question.
-    BubbleMain* const level = Display::getInstance().runningLevel.get();
+    BubbleMain* const level = Display::getInstance().game.get();
     if (Display::isGame() && level && !level->isPaused()) level->setPaused(true);
 
     // In the mini-game: open the window with the question.

@@ -175,9 +175,9 @@ void MinerManager::storeTopListWithPhotos(const rt::Value& list) {
     for (rt::Value& entry : topList.items()) {
         if (isOwnEntry(entry)) {
             updateOwnEntry(entry);
-            entry.set("photo", playerProfile().photoUrl);
+            entry.set("photo", playerProfile().photo);
             // The player's own profile is already known, so the code below does not need to load it.
-            profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photoUrl};
+            profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
         const std::string playerId = entry["id"].text();
         const auto profile = profiles_.find(playerId);
@@ -207,8 +207,8 @@ void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
 void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
     // Store the profiles.
     for (const SocApiUserPtr& user : users) {
-        MinesweeperTopCash::addToCashUserData(user);                      // for the rows of the top list that are on the screen
-        profiles_[user->network_id] = {user->first_name, user->photoUrl}; // for the next top list that the server sends
+        MinesweeperTopCash::addToCashUserData(user);                   // for the rows of the top list that are on the screen
+        profiles_[user->network_id] = {user->first_name, user->photo}; // for the next top list that the server sends
     }
 
     // The rows no longer have to wait for the profiles.

@@ -100,7 +100,7 @@ void MinesweeperGamePanel::destruct() {
 // -- gold and score
 
 void MinesweeperGamePanel::showGold() {
-    getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.gold()));
+    getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.coins()));
 }
 void MinesweeperGamePanel::showScore(int score) {
     getChild<Container>("start_bucket").setTextOf("star_count", std::to_string(score));
@@ -155,16 +155,16 @@ void MinesweeperGamePanel::onBuyHint() {
 
 // The player's gold is in the save, and a copy of this number is in `Main::player`. Updates this copy.
 void MinesweeperGamePanel::updateGoldFromSave() {
-    const int gold = Connection::loadSave()["user"]["coins"].integer(Main::player.gold());
-    if (gold == Main::player.gold()) return;
+    const int gold = Connection::load()["user"]["coins"].integer(Main::player.coins());
+    if (gold == Main::player.coins()) return;
     Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
-    Main::player.setGold(gold);
+    Main::player.setCoins(gold);
     showGold();
 }
 
 // The server can change the price of a hint. Even if the price is 0, a player without any gold cannot get a hint.
 bool MinesweeperGamePanel::hasGoldForHint() {
-    const bool hasAnyGold = Main::player.gold() != 0;
+    const bool hasAnyGold = Main::player.coins() != 0;
     return hasAnyGold && Main::player.canBuy(MinerManager::costTip);
 }
 

@@ -22,7 +22,7 @@ void SyncDialog::checkRewriteFromServer() {
 
     // Create the window, and let it show the level, the boosters and the gold of both saves.
     SyncDialog& dialog = getInstance();
-    dialog.localSave_ = Connection::loadSave(); // the save on this device
+    dialog.localSave_ = Connection::load(); // the save on this device
     dialog.onLocalSaveChanged();
 
     // Suggest the save with the higher level.

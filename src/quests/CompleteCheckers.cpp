@@ -98,7 +98,7 @@ void CompleteCheckers::checkPlayerStars() {
 }
 
 void CompleteCheckers::checkPlayerSeeds() {
-    const int gold = Main::player.gold(); // "coins" and "seeds" are older names for gold
+    const int gold = Main::player.coins(); // "coins" and "seeds" are older names for gold
     quests().trackProgress(QuestEvent::SEEDS, gold);
 }
 

@@ -177,7 +177,7 @@ void QuestManager::applyWonLevelProgress() {
     const Connection::SaveTransaction together;
 
     // Take the progress out of the save, so that it counts only once.
-    rt::Value save = Connection::loadSave();
+    rt::Value save = Connection::load();
     const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)]; // stays valid after remove()
     const bool wasStored = save.remove(WON_LEVEL_PROGRESS_KEY);
     if (!wasStored) return;

@@ -76,7 +76,7 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 // Called when the server has answered one of the command's requests. Adds the progress of this device to the answer. Then sends
 // the next request, or ends the command.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
 
     // At the first login on a device, the player gets a temporary save. The answer replaces it with the account's progress.
     const bool isFirstLogin = TemporarySave::isTemporary(save);
@@ -146,7 +146,7 @@ void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answ
 //
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
     const bool isUploadStored = hasServerStoredUpload(answer); // before the next line, which changes `answer`
     mergeSaveInto(answer, save, serverDataAfterUpload(answer, isUploadStored));
     const bool hasChangedSinceUpload = localChangeCount != localChangeCountAtUpload_;
@@ -180,7 +180,7 @@ KnownServerData Connection::AccountCommand::guessServerDataBeforeAnswer(const rt
 
 // Adds to `answer` what the player has won and spent on this device since the server's previous answer.
 void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
     if (!serverData_) serverData_ = guessServerDataBeforeAnswer(answer, save);
     mergeSaveInto(answer, save, serverData_);
 }
@@ -220,7 +220,7 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
 // the server does not know all of this yet, the save must also contain a copy of the server's data (`serverData`). The game later
 // compares the two, and sends the difference.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& answer) const {
-    rt::Value save = loadSave();
+    rt::Value save = load();
     const bool hasSaveChanged = !KnownServerData::isSynchronized(save); // false: the save just takes over the server's data
     if (isServerUpToDate(serverData, answer, save))
         KnownServerData::markAsSynchronized(save); // there is nothing to send
@@ -240,7 +240,7 @@ bool Connection::AccountCommand::isServerUpToDate(const KnownServerData& serverD
 void Connection::AccountCommand::markAsNotExecuted() {
     // The server still has its old data. Remove the uploaded save, which `createUpload` has stored as a second possible version.
     if (lastRequest_ == Request::UploadSave) {
-        rt::Value save = loadSave(network_);
+        rt::Value save = load(network_);
         serverData_.writeTo(save);
     }
     lastRequest_ = Request::None;

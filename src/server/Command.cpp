@@ -58,7 +58,7 @@ Connection::Command::Command(std::string name, const rt::Value& parameters, Comm
 
 rt::HttpRequest Connection::Command::buildRequest() {
     throwIfAccountChanged();
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
     throwIfSaveMustNotBeSent(save);
     return createNextRequest(save);
 }
@@ -161,9 +161,9 @@ void Connection::Command::onFailed() {
 // save in the same way as the server would have done. It is then uncertain whether the server has carried out the command too.
 void Connection::Command::endCommandWithCallback(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
-    const rt::Value saveBefore = SaveRecord::selectMembers(loadSave(network_), {"user", "user_boosters", "levels"}).copy();
+    const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();
-    const rt::Value save = loadSave(network_);
+    const rt::Value save = load(network_);
     const bool hasCallbackChangedSave = localChangeCount != localChangesBefore;
     if (hasCallbackChangedSave && mayHaveBeenExecuted()) storeUncertainResult(saveBefore, save);
 }

@@ -66,7 +66,7 @@ void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload) {
     // Begin with a copy of the parameters, because the caller's record must not change.
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
 
     // Add the command, and who sends it.
     record.set("act", command);

@@ -59,10 +59,10 @@ public:
 
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
-    static rt::Value loadSave(const std::string& network = {});
-    static rt::Value loadGuestSave() { return loadSave("no"); } // like `loadSave`, but always returns the guest's save
+    static rt::Value load(const std::string& network = {});
+    static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
     // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
-    // `loadSave` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
+    // `load` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
@@ -400,7 +400,7 @@ private:
     static void assignSaveOwner(const std::string& network, const std::string& owner);
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
-    static void addRefilledLives(const std::string& network) { loadSave(network); } // `loadSave` adds them each time
+    static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
 
     // Applies the server's answer to a command that changes the player's data. `changed` names the data that the command changes,
     // for example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller
@@ -509,7 +509,7 @@ private:
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view accountForGuestProgressKey = "open_offer";
     // From now on, `mayAccountGetGuestProgress` returns false.
-    static void forbidGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(accountForGuestProgressKey); }
+    static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(accountForGuestProgressKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest(rt::Value& guest);

@@ -190,7 +190,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     const SaveTransaction together; // writes all changes of the save to the disk in one step
 
     // Remove invalid data from the answer, for example an empty list of levels that would delete the levels in the save.
-    SaveRecord::removeInvalidMembers(answer, /*save=*/loadSave());
+    SaveRecord::removeInvalidMembers(answer, /*save=*/load());
 
     // Set the game's clock to the server's time. Do this before the save is updated, because the number of refilled lives depends
     // on this clock.
@@ -243,7 +243,7 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
 }
 
 rt::Value Connection::applyLoginResponse(rt::Value answer) {
-    rt::Value user = loadSave()["user"].copy();
+    rt::Value user = load()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
     return parseResponse(answer);
@@ -252,7 +252,7 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 // Copies the player's data from the server's answer into the save. Must be called before listeners are notified, so that they
 // find the new data in the save.
 void Connection::mergeIntoSave(rt::Value& answer) {
-    rt::Value save = loadSave(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
+    rt::Value save = load(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
     copyLevelLivesAndGold(newUser, user);
     mergeStartCounts(newUser, user); // how often the player has started each level
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
@@ -412,7 +412,7 @@ void Connection::applyQuests(const rt::Value& value) {
 
     const bool hasServerQuests = !isEmptyValue(*quests);
     if (hasServerQuests)
-        questStorage().syncFromSave(loadSave(), *quests); // for each quest, keeps the higher progress
+        questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
     else
         questStorage().migrateFromBinary(); // looks for quests in the file in which old versions of the game have stored them
 }

@@ -44,7 +44,7 @@ rt::Value loginParameters() {
 
     // The names that begin with "vk" are misleading: these members are sent for each social network. `hero` says whether the
     // player has played before.
-    const rt::Value user = Connection::loadSave()["user"];
+    const rt::Value user = Connection::load()["user"];
     return rt::Value::record({{"ref_user", invitedBy == player ? "" : invitedBy},
                               {"friends_list", FriendsManager::instance().appFriendIds()},
                               {"vk_referrer", PellSocApi::getVkReferrer()},
@@ -59,7 +59,7 @@ bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::is
 
 // Stores in the save whether the player has ever played. The save and the game server call this number `hero`.
 void saveHasPlayedBefore() {
-    rt::Value user = Connection::loadSave()["user"].copy();
+    rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
     Connection::save(rt::Value::record({{"user", user}}));
 }
@@ -67,7 +67,7 @@ void saveHasPlayedBefore() {
 // Returns true if the player has made progress on this device that the game server does not know yet.
 bool hasUnsentProgress() {
     // A temporary save must never be uploaded, because it would replace the account's real progress.
-    return !TemporarySave::isTemporary(Connection::loadSave()) && !KnownServerData::isSynchronized(Connection::loadSave());
+    return !TemporarySave::isTemporary(Connection::load()) && !KnownServerData::isSynchronized(Connection::load());
 }
 
 // Reads which parts of the game the server has switched on.
@@ -92,7 +92,7 @@ void letPlayerContinue() { Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent
 
 // If the game server has never sent the account's progress to this device, tells the player that it is still missing.
 void showMessageIfProgressIsMissing() {
-    const bool isProgressMissing = NetworkChecker::isOnline() && TemporarySave::isTemporary(Connection::loadSave());
+    const bool isProgressMissing = NetworkChecker::isOnline() && TemporarySave::isTemporary(Connection::load());
     if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
 }
 
@@ -120,7 +120,7 @@ void Connection::applyUnconfirmedChanges() {
 // So that they do not count twice, the game stores what the server's data looks like in both cases. The server's next answer
 // shows which case is right.
 void Connection::markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore) {
-    rt::Value save = loadSave();
+    rt::Value save = load();
     // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the changes.
     const KnownServerData withoutChanges = KnownServerData::readFrom(save);
     if (withoutChanges)
@@ -128,7 +128,7 @@ void Connection::markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore)
 }
 
 void Connection::changeSaveWithoutCountingTwice(const std::function<void()>& change) {
-    const rt::Value saveBefore = loadSave().copy();
+    const rt::Value saveBefore = load().copy();
     change();
     markChangesAsPossiblyKnownToServer(saveBefore);
 }
@@ -136,7 +136,7 @@ void Connection::changeSaveWithoutCountingTwice(const std::function<void()>& cha
 // Called before each command and once a minute.
 void Connection::retryFailedAuth() {
     // The save stays temporary until the game server has sent the account's data.
-    const bool hasFailed = networkOfLastLogin == PellSocApi::network() && TemporarySave::isTemporary(loadSave());
+    const bool hasFailed = networkOfLastLogin == PellSocApi::network() && TemporarySave::isTemporary(load());
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginMode::Silent);
 }
 
@@ -158,7 +158,7 @@ void Connection::auth(LoginMode mode) {
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
     // All other players get their progress from the server. Until it answers, the game must not show somebody else's progress.
-    if (!isSaveShown) removePreviousPlayersData(loadSave());
+    if (!isSaveShown) removePreviousPlayersData(load());
     requestPlayerProgress(network, mode);
 }
 
@@ -173,7 +173,7 @@ bool Connection::beginLogin() {
     readFeatureSettings();
 
     // If an earlier login has failed, the player is already playing with this save, which is then marked as temporary.
-    return hasTriedBefore && TemporarySave::isTemporary(loadSave());
+    return hasTriedBefore && TemporarySave::isTemporary(load());
 }
 
 // Asks the game server for the player's progress. If there is no answer, the player continues with the progress that is stored on
@@ -192,10 +192,10 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     if (mustHideError) return continueWithStoredProgress(network, mode);
 
     // The answer may contain no boosters. So first load them from the save on this device.
-    UserBoosters::setList(loadSave()["user_boosters"]);
+    UserBoosters::setList(load()["user_boosters"]);
 
     // Write the account's progress into the save on this device. The player may have won more levels on another device.
-    const bool hasNewLevels = answer["user"]["level"].integer() > loadSave()["user"]["level"].integer();
+    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     const bool isUsable = storeAccountProgress(answer, hasNewLevels);
 
     // Let the player continue.
@@ -238,7 +238,7 @@ void Connection::continueWithStoredProgress(const std::string& network, LoginMod
     if (hasChangedNetwork) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
 
     // Show the stored progress. The game uses it like an answer from the server.
-    applyLocalAnswer(network, loadSave());
+    applyLocalAnswer(network, load());
     allowAdRewards(); // the player may have opened the game through an advertising link
 
     // Let the player continue, who was waiting for the login. Nobody waits for a silent login, which runs in the background.

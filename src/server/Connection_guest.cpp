@@ -48,7 +48,7 @@ rt::Value guestSaveWithoutWinnings(const rt::Value& guest) {
 bool wasLoggedInAtStart() {
     const bool hasSameNetworkAsAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
-    return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::loadSave());
+    return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
 // Returns the current account's network and id, for example "fbm/123". The member `accountForGuestProgressKey` has this form,
@@ -63,9 +63,9 @@ void addDifference(const rt::Value& before, const rt::Value& after, rt::Value ta
 // If the server has left out some of the account's data, adds the data from the account's save on this device.
 void addMissingData(rt::Value account) {
     for (const std::string_view list : {"user_boosters", "levels"})
-        if (!account.has(list)) account.set(list, Connection::loadSave()[list].copy());
+        if (!account.has(list)) account.set(list, Connection::load()[list].copy());
     rt::Value accountUser = account["user"];
-    if (!accountUser.has("max_life")) accountUser.set("max_life", Connection::loadSave()["user"]["max_life"]);
+    if (!accountUser.has("max_life")) accountUser.set("max_life", Connection::load()["user"]["max_life"]);
 }
 
 // Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
@@ -200,14 +200,14 @@ void Connection::allowGuestProgressTransfer(rt::Value& guest, const std::string&
 void Connection::markGuestProgressAsTransferred() {
     if (!mayAccountGetGuestProgress()) return;
     rt::Value guest = loadGuestSave();
-    forbidGuestProgressTransfer(guest);
+    forbidLaterGuestProgressTransfer(guest);
     SaveTransaction::write();
 }
 
 // Returns true if the current account is the first one to which the guest has logged in, and neither the save server nor the game
 // has decided yet whether this account gets the guest's progress.
 //
-// This function is called before each command. So it does not use `loadSave`, which would write the guest's save to disk each
+// This function is called before each command. So it does not use `load`, which would write the guest's save to disk each
 // time.
 bool Connection::mayAccountGetGuestProgress() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[accountForGuestProgressKey].text() ==
@@ -223,7 +223,7 @@ bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     // The progress is offered only to the first account to which the guest has logged in, and only once.
     if (!mayAccountGetGuestProgress()) return false;
     rt::Value guest = loadGuestSave();
-    forbidGuestProgressTransfer(guest); // even if the account does not get the progress
+    forbidLaterGuestProgressTransfer(guest); // even if the account does not get the progress
 
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
@@ -243,8 +243,8 @@ void Connection::copyGuestQuestsToSave(const rt::Value& answer) {
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || hasServerQuests || !guestQuests.isRecord()) return;
     if (!containsGuestProgress(answer["user"], guest["user"])) return;
-    questStorage().syncFromSave(loadSave(), guestQuests);              // keeps the quests that are already in the account's save
-    loadSave().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true); // the game will send the quests to the server
+    questStorage().syncFromSave(load(), guestQuests);              // keeps the quests that are already in the account's save
+    load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true); // the game will send the quests to the server
 }
 
 } // namespace hollyfen

@@ -40,7 +40,7 @@ void handlePostponedTap() {
 
 // Removes one booster from the player's save. Returns false if the save does not contain this booster.
 bool removeFromSave(int id) {
-    const rt::Value save = Connection::loadSave(); // not a copy: `spendBooster` changes the player's save
+    const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
     const bool wasInSave = SaveRecord::spendBooster(save, id);
     Connection::save(save);
     Connection::parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
@@ -67,7 +67,7 @@ public:
 
 private:
     static void markQuestsAsSent() {
-        rt::Value save = Connection::loadSave(); // the save itself, not a copy
+        rt::Value save = Connection::load(); // the save itself, not a copy
         save.remove(Quests::UNSENT_CHANGES_KEY);
     }
 
@@ -181,7 +181,7 @@ void Connection::questsAll() {
 void Connection::uploadQuestsIfNeeded() {
     const bool isGuest = PellSocApi::isNO();
     if (isGuest || QuestUpload::isQueued()) return;
-    const bool hasUnsentChanges = loadSave()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
+    const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
     if (hasUnsentChanges) questsAll();
 }
 

@@ -297,8 +297,7 @@ bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<con
     // Must happen first: the map adds a life while the save contains this win, but the answer already includes this life.
     removeUnreportedWin(PellSocApi::network(), id);
     const bool isApplied = answer.applyIfContains(changedData);
-    if (isApplied)
-        Userlevels::saveLevelRecord(id, score, loadSave()["levels"]); // the server may have sent a list without this win
+    if (isApplied) Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
     return isApplied;
 }
 
@@ -318,7 +317,7 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
     // Called if there is no answer. Writes an error to the log, except on a new device: there, all commands except the login fail
     // until the server has sent the account's data.
     const auto logFailure = [] {
-        if (!TemporarySave::isTemporary(loadSave())) Log::e("[Connection] COMMAND_END_GAME Error");
+        if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
     };
 
     const rt::Value result = rt::Value::record(
@@ -356,7 +355,7 @@ void Connection::countLossLocally(const std::string& network) {
 void Connection::saveWin(int id, int score) {
     // The player has one save for each social network. Use the save with which the level was started.
     const std::string network = socialNetworkOfRunningLevel();
-    rt::Value save = loadSave(network), win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
+    rt::Value save = load(network), win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
 
     // If this win is already stored, keep the record, because it also contains the player's quest progress. Otherwise, begin a
     // new record.
@@ -373,7 +372,7 @@ void Connection::saveWin(int id, int score) {
 
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
 void Connection::removeUnreportedWin(const std::string& network, int id) {
-    rt::Value save = loadSave(network);
+    rt::Value save = load(network);
     if (save[std::string_view(UnreportedWin::KEY_IN_SAVE)]["level"].integer() != id) return;
     save.remove(UnreportedWin::KEY_IN_SAVE);
     Connection::save(save, network);
@@ -382,7 +381,7 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 // Called when the game opens a save. As soon as the player wins a level, the game stores a record of the win in the save. If the
 // game was closed before it has counted the win, this record is still there. Counts the win now.
 void Connection::applyUnreportedWin() {
-    rt::Value save = loadSave(); // the save itself, not a copy
+    rt::Value save = load(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
@@ -402,7 +401,7 @@ void Connection::countWinOfEarlierRun(const std::string& network, const rt::Valu
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.
 void Connection::unlockLevelAfterGameUpdate() {
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
     const int level = save["user"]["level"].integer();
     const bool isWon = Userlevels::getLevelById(level, save["levels"])["score"].integer() > 0;
     if (PellSocApi::isNO() && isWon) changeSaveLocally(PellSocApi::NO, &unlockNextLevel);

@@ -87,7 +87,7 @@ void showRewardSoon(const rt::Value& gifts) {
 
 // Tells the analytics server the details of the reward that the player has received.
 void trackRewardDetails() {
-    const int playerLevel = Connection::loadSave()["user"]["level"].integer();
+    const int playerLevel = Connection::load()["user"]["level"].integer();
     const int daysAway = Connection::daysInActive[PellSocApi::network()];
     KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), Connection::kt_notify_reward_id,
                                                        Connection::kt_notify_reward_desc, playerLevel, daysAway,
@@ -129,7 +129,7 @@ void Connection::sendAdLinkData() {
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
-    const rt::Value playerLevel = loadSave()["user"]["level"];
+    const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
 
     // Also tell it for how many days the player has not played. `daysInActive` contains this number for each social network.

@@ -158,7 +158,7 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
 // The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
 // `MinerManager::STATUS_WIN` or `STATUS_FAIL`.
 void Connection::endMinerGame(int status, const rt::Value& results) {
-    rt::Value report = results.copy(), save = loadSave();
+    rt::Value report = results.copy(), save = load();
     report.set("status", status);
 
     // Add the won stars to the player's entry in the list of the best players. This does not change the save.
@@ -181,7 +181,7 @@ void Connection::sendMinigameResults() {
     if (!isOnline() || (!isGuest && !isLoggedIn)) return;
 
     // Send each result. Loop over a copy of the list, because sent results disappear from the list in the save.
-    const rt::Value listInSave = loadSave()[unsentReportsKey];
+    const rt::Value listInSave = load()[unsentReportsKey];
     const rt::Value::Items reports = listInSave.items();
     for (const rt::Value& report : reports) {
         if (isInQueue(report)) continue; // an earlier call of this function is still sending it

@@ -108,7 +108,7 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
 
     // Called when it is this request's turn. Creates the request. The server expects a save in each request.
     const auto buildRequest = [method, network] {
-        const rt::Value save = loadSave(network);
+        const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
 

@@ -191,7 +191,7 @@ rt::Value switchToOtherPlayersSave(rt::Value& save, const std::string& code, con
     moveSaveContent(save, SharedManager::getStoreData(saveStorageName(code, from)));
     moveSaveContent(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
-    return Connection::loadSave(code); // creates a save if the new owner has none on this device
+    return Connection::load(code); // creates a save if the new owner has none on this device
 }
 
 // If the game still has another player's data in memory, deletes it, and cancels this player's requests to the server.
@@ -260,7 +260,7 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 // Each call also updates the save, because the game may have been closed for days:
 // - If there is no save, or if it is damaged, the player gets a new one.
 // - If the player has lost lives, adds those that have refilled in the meantime.
-rt::Value Connection::loadSave(const std::string& network) {
+rt::Value Connection::load(const std::string& network) {
     // Open the save.
     const std::string code = givenOrCurrentNetwork(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
@@ -315,8 +315,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
 // device.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
-    const SaveTransaction together;     // writes all changes to the disk in one step
-    rt::Value save = loadSave(network); // the save itself, not a copy
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load(network); // the save itself, not a copy
 
     // Create the new save. Some data belongs to this device and not to the player, so take it from the old save.
     rt::Value newSave = createCompleteSave(record);
@@ -345,7 +345,7 @@ std::string Connection::ownerIdOfSave(const std::string& network) {
 }
 
 rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
-    if (owner == ownerIdOfSave(network)) return loadSave(network);
+    if (owner == ownerIdOfSave(network)) return load(network);
     const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(givenOrCurrentNetwork(network), owner));
     const bool isOnThisDevice = saveOfOther["user"].isRecord();
     return isOnThisDevice ? saveOfOther : rt::Value();
@@ -375,8 +375,8 @@ void Connection::openSaveForPlayer(const std::string& owner, const std::string& 
 // The current save for the social network `network` ("no" for a guest) belongs to nobody yet. From now on, it belongs to the
 // player `owner`, who keeps the progress in it.
 void Connection::assignSaveOwner(const std::string& network, const std::string& owner) {
-    const SaveTransaction together;     // writes all changes to the disk in one step
-    rt::Value save = loadSave(network); // the save itself, not a copy
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load(network); // the save itself, not a copy
 
     // The player may have paid for gold that has not arrived yet. Such an order belongs to nobody, too. Give it to the new owner.
     const std::string nobody;
@@ -389,7 +389,7 @@ void Connection::assignSaveOwner(const std::string& network, const std::string& 
 
 // The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.
 void Connection::openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to) {
-    rt::Value save = loadSave(code);
+    rt::Value save = load(code);
     const bool isGuestSave = code == PellSocApi::NO;
     if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
     save = switchToOtherPlayersSave(save, code, from, to);
@@ -409,7 +409,7 @@ void Connection::openSaveOfCurrentAccount() {
 }
 
 void Connection::closePreviousPlayersSave() {
-    const std::string owner = loadSave()["user"]["uid"].text();
+    const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openSaveOfCurrentAccount();
 }
 
@@ -463,7 +463,7 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
-    prepareLocalChange(loadSave(code), code);
+    prepareLocalChange(load(code), code);
     SaveTransaction::write();
 }
 
@@ -481,7 +481,7 @@ void Connection::prepareLocalChange(rt::Value save, const std::string& network) 
 void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change) {
     const SaveTransaction together;
     checkSocNetLost(network);
-    rt::Value save = loadSave(network);
+    rt::Value save = load(network);
     change(save);
     Connection::save(save, network);
     applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
@@ -495,7 +495,7 @@ void Connection::applyLocalAnswer(const std::string& network, const rt::Value& a
 
 void Connection::clearUserData(const std::string& network) {
     MobileNetworkingManager::userClean(); // resets the player's data in memory; the next lines load it from the save
-    const rt::Value record = loadSave(network);
+    const rt::Value record = load(network);
     parseResponse(record.copy());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));

@@ -86,7 +86,7 @@ std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
 // The save contains the sum of all gold changes that the server has not confirmed yet. Adds `amount` to this sum. This does not
 // change the player's gold.
 void addUnconfirmedGoldToSave(const std::string& network, int amount) {
-    rt::Value save = Connection::loadSave(network);
+    rt::Value save = Connection::load(network);
     const double sum = save[unconfirmedGoldKey].number() + amount;
 
     // If the sum is 0, everything is confirmed, and the save does not need it.
@@ -118,14 +118,14 @@ OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
 
 // Returns the sum of the gold changes that were noted in the save before the game was closed.
 int unconfirmedGoldOfEarlierRuns(const std::string& network) {
-    const std::int64_t notedGold = Connection::loadSave()[unconfirmedGoldKey].integer();
+    const std::int64_t notedGold = Connection::load()[unconfirmedGoldKey].integer();
     return int(notedGold - unconfirmedGoldSinceGameStart[network]);
 }
 
 // Returns true if the server has accepted a command, but its answer contains the same amount of gold as the save.
 bool hasSameGoldAsSave(const rt::Value& answer) {
     const bool isAccepted = answer["ok"] == rt::Value("ok");
-    return isAccepted && answer["user"]["coins"].integer(-1) == Connection::loadSave()["user"]["coins"].integer();
+    return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
 }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
@@ -406,7 +406,7 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 
 // Gold that is reserved for running purchases does not count.
 bool Connection::canAfford(int price) {
-    const std::int64_t availableGold = Main::player.gold() - reservedGold[PellSocApi::network()];
+    const std::int64_t availableGold = Main::player.coins() - reservedGold[PellSocApi::network()];
     return availableGold >= price;
 }
 

@@ -123,7 +123,7 @@ void addPaidSpin(rt::Value save) {
 // Shows the bought gold in the game, and counts it for the quests. `save` is the current player's save, which already contains
 // the gold.
 void showAndCountBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
-    Main::player.setGold(save["user"]["coins"].integer());
+    Main::player.setCoins(save["user"]["coins"].integer());
     if (product.starts_with(dayOfferPrefix)) Main::player.setHasBoughtOfferPack(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, goldWithoutBonus);
     const bool isLatestOrder = product == orderedProduct;

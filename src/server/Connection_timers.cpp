@@ -172,7 +172,7 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
 // "Emulate" means that the game does this itself, with the device's clock, and does not ask a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together; // writes all changes to the disk at the end of this function
-    rt::Value save = loadSave();    // the player's save itself, not a copy
+    rt::Value save = load();        // the player's save itself, not a copy
 
     // If the device's clock is probably wrong, change nothing. Otherwise, the player could lose an amulet too early.
     const std::int64_t now = deviceTime();
@@ -192,7 +192,7 @@ void Connection::emulateBoostersTimersChecking() {
 // Called when the game has new data about the player. Each player gets some boosters once for free, after some hours. The save
 // contains a timer for each of these boosters. Gives the player the boosters whose timers have ended.
 void Connection::updateBoostersTimers() {
-    const rt::Value save = loadSave(), timers = save["boosters_timers"];
+    const rt::Value save = load(), timers = save["boosters_timers"];
     if (!timers.isList()) return; // no timer was ever started
 
     // Look at each timer. If it has ended, give the player the booster. Otherwise, keep the timer.
@@ -209,7 +209,7 @@ void Connection::updateBoostersTimers() {
 // Called when the game has new data about the player. If the player has never had a certain booster, they get one for free after
 // some hours. Starts a timer for each of these boosters, and stores the timers in the save.
 void Connection::saveBoostersTimers() {
-    rt::Value timers = loadSave()["boosters_timers"];                // the timers that are already running
+    rt::Value timers = load()["boosters_timers"];                    // the timers that are already running
     const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
 
     // If the save contains no list of timers yet, store the new timers.

@@ -128,7 +128,7 @@ void Connection::Upload::send() const {
     // Do not upload a temporary save. The game uses such a save until it has received the player's real progress, which the
     // upload would replace on the server.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(loadSave(networkOfSave));
+    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(networkOfSave));
     if (mustNotUpload) return onEnded(); // there is no upload to wait for
 
     // The uploaded save must contain the player's id at the device's game services (achievements and leaderboards).
@@ -146,7 +146,7 @@ void Connection::Upload::enqueueAccountSave() const {
         upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status).content);
     };
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(loadSave(upload.networkOfSave)); }, answered,
+        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.networkOfSave)); }, answered,
         [upload = *this] { upload.onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
@@ -265,7 +265,7 @@ void Connection::uploadGuestSave(const std::string& network) {
 // up to date. It may be outdated after an earlier command, or after a change on this device.
 void Connection::uploadGuestSaveIfOutdated() {
     const bool isUploadQueued = !queuedGuestUpload.expired();
-    const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(loadSave()));
+    const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(load()));
     if (mustUpload) Upload{.networkOfSave = PellSocApi::NO, .spinner = SpinnerAfterwards::Keep}.send();
     hasGuestSentCommand = true; // the caller sends a command next
 }
@@ -359,7 +359,7 @@ void Connection::updateGameServicePlayer(const std::string& network) {
 // Stores in the account's save who is signed in to the device's game services (achievements and leaderboards).
 void Connection::storeGameServiceId(const std::string& network) {
     const std::string player = signedInPlayerId();
-    const bool isAlreadyStored = loadSave(network)["gs_uid"].text() == player;
+    const bool isAlreadyStored = load(network)["gs_uid"].text() == player;
     if (player.empty() || isAlreadyStored) return;
     Log::i("GS pryvyazka:", player); // "connected to the game services"
     Connection::save(rt::Value::record({{"gs_uid", player}}), network);

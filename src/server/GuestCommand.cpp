@@ -35,7 +35,7 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 // server has carried out the command on its own copy of the guest's save, and `answer` contains the result. Writes this result
 // into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    rt::Value save = loadSave();
+    rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
 
     // The answer contains either all data of the guest, or only what the command has changed.
@@ -57,7 +57,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
 // was waiting for the answer. So adds these changes to `answer`.
 void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
-    const rt::Value save = loadSave();
+    const rt::Value save = load();
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.maxPrice);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
@@ -74,7 +74,7 @@ void Connection::GuestCommand::keepOwnData(rt::Value answer) {
 void Connection::GuestCommand::markAsNotExecuted() {
     // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
     if (mayHaveBeenExecuted_) {
-        rt::Value save = loadSave(network_);
+        rt::Value save = load(network_);
         possibleServerData_.writeTo(save);
     }
     mayHaveBeenExecuted_ = false;

@@ -217,7 +217,7 @@ void MobileNetworkingManager::signInToGameServices() {
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
-    Connection::loadSave(); // creates the save if there is none
+    Connection::load(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
     Connection::openSaveOfGameServicePlayer();
 }
@@ -300,7 +300,7 @@ void MobileNetworkingManager::updateLoginHistory() {
 
 // Stores `signType` in the guest's save, unless the save already contains a higher value.
 void MobileNetworkingManager::saveSignType(unsigned signType) {
-    const unsigned storedSignType = unsigned(Connection::loadSave(PellSocApi::NO)["currLocSaveSign"].integer());
+    const unsigned storedSignType = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
     const unsigned highest = std::max({currLocSaveSign, storedSignType, signType});
     currLocSaveSign = std::min(highest, SignType::UID);
     Connection::save(rt::Value::record({{"currLocSaveSign", currLocSaveSign}}), PellSocApi::NO);
@@ -309,7 +309,7 @@ void MobileNetworkingManager::saveSignType(unsigned signType) {
 
 // Returns the value from the current save.
 unsigned MobileNetworkingManager::getSaveSignType() {
-    return unsigned(Connection::loadSave()["currLocSaveSign"].integer(SignType::NONE));
+    return unsigned(Connection::load()["currLocSaveSign"].integer(SignType::NONE));
 }
 
 bool MobileNetworkingManager::isPlaying() { return Display::isGame() || Display::isMinesweeperGame(); }

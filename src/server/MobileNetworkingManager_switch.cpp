@@ -102,7 +102,7 @@ bool hasNeverLoggedInToNetwork() { return lastNetwork().empty(); }
 
 // Returns true if the player has won a level, but the game has not reported the win to the server yet.
 bool hasUnreportedWin(const std::string& network) {
-    return Connection::loadSave(network)[std::string_view(UnreportedWin::KEY_IN_SAVE)].exists();
+    return Connection::load(network)[std::string_view(UnreportedWin::KEY_IN_SAVE)].exists();
 }
 
 // Facebook's login belongs to the whole device, so a different player can log in to Facebook while the game is running. Returns
@@ -145,7 +145,7 @@ void showStoredProgress() {
 
 // Returns true if the game already has the progress that the game server has stored for the logged-in player.
 bool isProgressLoaded() {
-    const rt::Value save = Connection::loadSave();
+    const rt::Value save = Connection::load();
     const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
     const bool hasServerSentProgress = !TemporarySave::isTemporary(save);
     return !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
@@ -436,7 +436,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
 void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     updateLoginHistory();
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
-    Connection::loadSave(PellSocApi::NO); // creates the guest's save if there is none
+    Connection::load(PellSocApi::NO); // creates the guest's save if there is none
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
@@ -572,7 +572,7 @@ void MobileNetworkingManager::restartSpinner() {
 // The spinner disappears by itself after some seconds. If the game server has not sent the account's progress by now, shows the
 // spinner for some more seconds. Does nothing if the spinner is already hidden.
 void MobileNetworkingManager::showSpinnerLonger() {
-    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::loadSave())) restartSpinner();
+    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::load())) restartSpinner();
 }
 
 // Called at the end of each login or logout, successful or not. Lets the player continue, who had to wait until now.

@@ -18,7 +18,7 @@ rt::Value winRecord(const rt::Value& save) { return save[std::string_view(Unrepo
 // their quests in this level to the record. Nothing is lost then if the game is closed before the win is reported to the server.
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     // Find the record of the win. If the player has switched to another account, the current save has no such record.
-    rt::Value save = Connection::loadSave(), win = winRecord(save);
+    rt::Value save = Connection::load(), win = winRecord(save);
     if (!win.isRecord()) return;
 
     // Add the progress to the record, and store the save.
@@ -31,7 +31,7 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
 // what the player has done for them in this level. `network`: the social network on which the player has won the level.
 void UnreportedWin::applyQuestProgress(const std::string& network) {
     // The save contains a record of the win. Read the progress from it.
-    rt::Value save = Connection::loadSave(network);
+    rt::Value save = Connection::load(network);
     const rt::Value progress = winRecord(save)[std::string_view(questProgressKey)];
     if (!progress.isList()) return; // the progress was already moved
 
@@ -62,7 +62,7 @@ void UnreportedWin::storeLevelForMap(rt::Value& save) {
 }
 
 int UnreportedWin::takeLevelOfUnseenWin() {
-    rt::Value save = Connection::loadSave();
+    rt::Value save = Connection::load();
     const int level = save[std::string_view(unseenWinKey)].integer();
     if (save.remove(unseenWinKey)) Connection::save(save);
     return level;

@@ -47,7 +47,7 @@ void showGold(const Container& window, int gold) {
 }
 
 void keepGoldUpdated(const Container& window) {
-    const auto show = [&window] { showGold(window, Main::player.gold()); };
+    const auto show = [&window] { showGold(window, Main::player.coins()); };
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, &window.getChild<Container>("coinsBalance"), show);
     show();
 }

@@ -30,7 +30,7 @@ int dayOfMonth() {
 
 } // namespace
 
-void AskFriendsManager::resetOnNewDay() {
+void AskFriendsManager::init() {
     today_ = dayOfMonth();
     Value list = storedRequests();
     for (Value& record : list.items()) {

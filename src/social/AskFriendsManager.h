@@ -6,7 +6,7 @@ namespace hollyfen {
 // level, or after restarting the game on another day.
 class AskFriendsManager {
 public:
-    static void resetOnNewDay();
+    static void init();
     static bool canAskFriendOnLevel(int level);
     static void askedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, false); }
     static void resetAskedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, true); }

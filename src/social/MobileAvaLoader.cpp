@@ -25,7 +25,7 @@ void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
     if (!MobileNetworkingManager::hasEverLoggedIn()) return callback(defaultAvatar());
 
     // If the photo cannot be downloaded now, use the photo that is stored on this device.
-    const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photoUrl : "";
+    const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
     const bool canDownload = !photo.empty() && NetworkChecker::isOnline();
     if (!canDownload) return loadFromSO(callback);
 

@@ -118,7 +118,7 @@ std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->th
 // - on another social network: the player's id there
 // - for a guest: the id of the device
 std::string PellSocApi::KT_network_user_id() {
-    const rt::Value save = Connection::loadSave(); // contains the player's id on the social network
+    const rt::Value save = Connection::load(); // contains the player's id on the social network
     const bool isGuest = isNO();
     std::string id;
     if (!isGuest) {

@@ -28,7 +28,7 @@ public:
     std::string sex;       // FEMALE or MALE; empty: unknown
     std::string birthDate; // date of birth; each social network has its own format
     bool online = false;
-    std::string photoUrl;          // URL of the picture
+    std::string photo;             // URL of the picture
     std::string third_party_id;    // only Facebook sends this id, and only for the player
     bool needsInviteToken = false; // true if requests to this friend need `inviteToken` instead of `network_id`; only on Facebook
     std::string inviteToken;
@@ -39,7 +39,7 @@ public:
     std::string birthYear() const;                                        // "9999" if unknown
     bool isMale() const { return sex != FEMALE; }
     std::string nameSurname() const { return first_name + " " + last_name; }
-    const std::string& largePhotoUrl() const { return largePhotoUrl_.empty() ? photoUrl : largePhotoUrl_; }
+    const std::string& largePhotoUrl() const { return largePhotoUrl_.empty() ? photo : largePhotoUrl_; }
     void setLargePhotoUrl(const std::string& address) { largePhotoUrl_ = address; }
     std::string toString() const; // for the log
 

@@ -99,7 +99,7 @@ TEST_F(Notifications, QuestRemindersDueAtNightMoveToNextDay) {
     setTime(21);
     Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
     Main::player.setSecondsSinceRegistration(8 * day);
-    rt::Value user = Connection::loadSave()["user"]; // when the player leaves the game, the number of lives is read from the save
+    rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
     // The game drops the reminder about the player's gold, because this reminder would appear at midnight, three hours after the

@@ -124,7 +124,7 @@ void SimulatedPlayer::closeWindowOrStartLevel(const std::string& window) {
     if (window == "LevelCompletedPopup" || window == "MegaHarvesterPanel") return; // these windows close by themselves
     if (const auto way = buttonsThatStartLevel.find(window); goalLevel_ && way != buttonsThatStartLevel.end()) {
         if (!canPress(way->second)) return;
-        if (Main::player.lives == 0 && window != "StartLevelOnTime") return waitForLives();
+        if (Main::player.life == 0 && window != "StartLevelOnTime") return waitForLives();
         attemptCount += window != "SelectBossDamage" && window != "StartLevelOnTime";
         driver_.press(way->second);
     } else if (window == "QuestDialog" && (HelperHF::hasInstance() || !canPress("close_button"))) {

@@ -22,9 +22,9 @@ constexpr int morning = 9, noon = 12;
 // Describes everything that must survive a restart of the game. The number of lives is missing, because it changes over time.
 std::string possessionsText() {
     std::string text =
-        fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.gold());
+        fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.coins());
     for (int booster = 2; booster <= 5; ++booster) text += fmt::format(" {}", std::max(0, UserBoosters::getCountById(booster)));
-    const rt::Value save = Connection::loadSave();
+    const rt::Value save = Connection::load();
     return text + " levels " + rt::json::write(save["levels"]) + " quests " + rt::json::write(save["questsData"]["passedQuests"]);
 }
 
@@ -66,17 +66,17 @@ struct Journey : SimulatedPlayer {
     }
 
     void loseDespiteLastChance() {
-        const int lives = Main::player.lives, gold = Main::player.gold();
+        const int lives = Main::player.life, gold = Main::player.coins();
         enterLevel(timedLevel);
         playUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
         waitForWindow("LevelFailedLastChanceDialog");
         gameRun.press("buy_button", 3);
         EXPECT_TRUE(LevelPlayer().isOpen());
-        EXPECT_EQ(Main::player.gold(), gold - 19);
+        EXPECT_EQ(Main::player.coins(), gold - 19);
         waitForWindow("LevelFailedLastChanceDialog");
         gameRun.press("close_button");
         waitForWindow("RetryLevelDialog");
-        EXPECT_EQ(Main::player.lives, lives - 1);
+        EXPECT_EQ(Main::player.life, lives - 1);
     }
 
     // Logs in to an account whose level is higher than the guest's level on this device.
@@ -94,10 +94,10 @@ struct Journey : SimulatedPlayer {
     }
 
     void expectGoldChange(int more, const std::function<void()>& deed) {
-        const int before = Main::player.gold();
+        const int before = Main::player.coins();
         deed();
         returnToMap();
-        EXPECT_EQ(Main::player.gold(), before + more);
+        EXPECT_EQ(Main::player.coins(), before + more);
     }
     void takeGift() {
         gameRun.press("btnMail");
@@ -131,9 +131,9 @@ struct Journey : SimulatedPlayer {
         const auto isDone = [this] { return gameRun.textOf("quests/1/status/text") == "Done"; };
         // The quest asks for 30 butterflies. Each win collects 5.
         for (int game = 0; game < 6 && !isDone(); ++game) winLevel(questLevel);
-        ASSERT_TRUE(isDone()) << rt::json::write(Connection::loadSave()["questsData"]);
+        ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
         expectGoldChange(5, [this] { gameRun.press("quests/1"); });
-        EXPECT_EQ(Connection::loadSave()["questsData"]["passedQuests"].size(), 1u);
+        EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 
     // Opens the cells of the mini-game one after the other until a mine explodes.
@@ -230,9 +230,9 @@ TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     SimulatedPlayer traveller(driver);
     const int last = world::highestLevel();
     for (int level = 1; level <= last; ++level) {
-        const int gold = Main::player.gold();
+        const int gold = Main::player.coins();
         level < last ? traveller.winLevel(level) : traveller.playUntilResults(level);
-        ASSERT_GE(Main::player.gold(), gold);
+        ASSERT_GE(Main::player.coins(), gold);
         if (level < last) finishOrSkipQuests(traveller);
         fmt::print("level {} is won. So far: {} levels started, {} waits for lives. Active quests:{}\n", level,
                    traveller.attemptCount, traveller.lifeWaitCount, activeQuestsText());

@@ -174,8 +174,8 @@ TEST_F(GameTest, DamagedAssetFileIsDownloadedAgain) {
 
     damage(Root3dAsset::ATLAS_CRYSTALS_MAIN);
     driver.press("btnPlay");
-    for (int second = 0; second < 30 && !Display::getInstance().runningLevel; ++second) driver.run(1);
-    ASSERT_TRUE(Display::getInstance().runningLevel);
+    for (int second = 0; second < 30 && !Display::getInstance().game; ++second) driver.run(1);
+    ASSERT_TRUE(Display::getInstance().game);
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CRYSTALS_MAIN));
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
@@ -230,7 +230,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
                            {1, 1500, 60, 1, 1440, true},
                            {0, 1500, 28'800, 5, 1200, true}};
     for (const auto& given : cases) {
-        rt::Value user = Connection::loadSave()["user"];
+        rt::Value user = Connection::load()["user"];
         user.set("life", given.lives);
         user.set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNextLife);
         Map::updateLivesFromSave();
@@ -241,7 +241,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
             driver.run(given.secondsAway);
             driver.bringToForeground();
         }
-        EXPECT_EQ(Main::player.lives, given.expectedLives);
+        EXPECT_EQ(Main::player.life, given.expectedLives);
         EXPECT_EQ(Main::player.timeLeftForNewLife(), given.expectedSecondsToNextLife);
         driver.run(1);
     }
@@ -249,18 +249,18 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
 
 TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     start();
-    rt::Value save = Connection::loadSave(), user = save["user"];
+    rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);
     user.set("life_time", Timestamp::serverTime());
     Connection::save(save);
-    Main::player.lives = 1;
+    Main::player.life = 1;
     Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     driver.run(1200);
     driver.sendToBackground();
     driver.run(2400);
     driver.bringToForeground();
-    EXPECT_EQ(Main::player.lives, 3);
-    EXPECT_EQ(Connection::loadSave()["user"]["life"].integer(), 3);
+    EXPECT_EQ(Main::player.life, 3);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
 
 TEST_F(GameTest, MapCanBeLeftDuringScreenRotation) {
@@ -328,7 +328,7 @@ TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(4);
     EXPECT_TRUE(Display::isMenu());
-    EXPECT_FALSE(Display::getInstance().runningLevel);
+    EXPECT_FALSE(Display::getInstance().game);
 }
 
 TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
@@ -340,7 +340,7 @@ TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
         driver.run(1);
         Display::switchScreen(Display::GAME_SCREEN, {.delayFrames = 10, .level = level, .amulets = rt::Value::record()});
         driver.run(4);
-        EXPECT_TRUE(Display::getInstance().runningLevel);
+        EXPECT_TRUE(Display::getInstance().game);
         Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = 5});
         driver.run(1);
         Display::switchScreen(Display::MENU_SCREEN);

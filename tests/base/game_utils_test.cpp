@@ -8,7 +8,8 @@ using hollyfen::GameUtils;
 
 TEST(DurationFormat, ShowsOnlySelectedUnits) {
     constexpr std::int64_t all = 90061; // the seconds of one day, one hour, one minute and one second
-    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true, .hours = true, .minutes = true, .seconds = true}), "1:01:01:01");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true, .hours = true, .minutes = true, .seconds = true}),
+              "1:01:01:01");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.hours = true, .minutes = true, .seconds = true}), "25:01:01");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true}, "-"), "1");
     EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true, .minutes = true}, "-"), "1-1501");

@@ -19,8 +19,8 @@ TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
                                {"timeLeftForNewLife", 4000}}));
     EXPECT_EQ(user.level(), 12);
     EXPECT_EQ(user.currentLevel(), 12);
-    EXPECT_EQ(user.gold(), 30);
-    EXPECT_EQ(user.lives, 4);
+    EXPECT_EQ(user.coins(), 30);
+    EXPECT_EQ(user.life, 4);
     EXPECT_EQ(user.user_id, "77");
     EXPECT_TRUE(user.tweet_list.has("3"));
     EXPECT_EQ(user.timeLeftForNewLife(), 1500);

@@ -47,8 +47,8 @@ std::string replaceStoredRecord(Driver& driver, Arguments& arguments) {
 std::string showPlayer(Driver&, Arguments&) {
     const User& player = Main::player;
     std::string lines = fmt::format("network {}\nid {}\nlevel {}\nlives {}\nmax_lives {}\ngold {}\nfriends {}\n",
-                                    PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.lives,
-                                    player.max_life, player.gold(), FriendsManager::instance().appFriends().size());
+                                    PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.life,
+                                    player.max_life, player.coins(), FriendsManager::instance().appFriends().size());
     for (const rt::Value& item : UserBoosters::list().items())
         if (item["count"].integer() != 0) lines += fmt::format("item_{} {}\n", item["booster_id"].text(), item["count"].text());
     return lines;

@@ -145,7 +145,8 @@ std::string longText() { return LangManager::getText("notify_received_award_rece
 void showMessage(rt::Sprite&) { MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"), longText()); }
 void showNotice(rt::Sprite&) { CustomPopup::getInstance().showMessage(LangManager::getText("no_internet")); }
 void showToast(rt::Sprite&) {
-    NotificationToaster::getInstance().show(LangManager::getText("cant_get_gift"), NotificationToaster::CHECK_MARK, NotificationToaster::IfBusy::Replace);
+    NotificationToaster::getInstance().show(LangManager::getText("cant_get_gift"), NotificationToaster::CHECK_MARK,
+                                            NotificationToaster::IfBusy::Replace);
 }
 void showLoading(rt::Sprite&) { LevelLoadingPanel::getInstance().show(); }
 void showSpinner(rt::Sprite&) { LevelLoadingPanel::getInstance().showWithoutCook(); }

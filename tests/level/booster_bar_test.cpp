@@ -30,7 +30,7 @@ struct BoosterBar : WorldTest {
     void setBoosters(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
-        rt::Value save = Connection::loadSave();
+        rt::Value save = Connection::load();
         save.set("user_boosters", list.copy());
         Connection::save(save);
         UserBoosters::setList(list.copy());
@@ -122,7 +122,7 @@ TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     driver.run(1);
     driver.press("buy_button");
     driver.run(0.35);
-    EXPECT_EQ(Main::player.gold(), 0);
+    EXPECT_EQ(Main::player.coins(), 0);
     EXPECT_EQ(ownedCount(locust), 1);
     EXPECT_FALSE(panel().boosterIslelected);
     driver.run(0.25);

@@ -182,7 +182,7 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
 
 TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
     TestLevel testLevel(replaceInRow(fieldBeforeTomatoMatch, 0, 0, "4"), levelSettings({"", "time", 12, 60, 3}));
-    const auto kept = [] { return Connection::loadSave()["awaited_win"]; };
+    const auto kept = [] { return Connection::load()["awaited_win"]; };
     const BallPtr fourth = testLevel.cell(0, 0).ball();
     testLevel.swipe(2, 5, 0, 1);
     while (!levelTargets().checkTargets() && testLevel.frame < 600) testLevel.run(1 / 60.0);

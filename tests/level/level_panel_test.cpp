@@ -215,7 +215,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     for (const char* const id : {"a", "b", "c", "d"}) {
         const auto user = std::make_shared<SocApiUser>();
         user->network_id = id;
-        user->photoUrl = slow.url("/" + user->network_id);
+        user->photo = slow.url("/" + user->network_id);
         FriendsManager::instance().addAppFriend(user);
         top.push(rt::Value::record({{"user_id", id}, {"score", 900}}));
     }

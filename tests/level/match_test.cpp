@@ -71,7 +71,7 @@ class MatchSearch : public SteppedApp, public testing::WithParamInterface<Shape>
 TEST_P(MatchSearch, FindsShapesInOrderOfPriority) {
     TestLevel testLevel(fieldWithTomatoesAt(GetParam().drawing));
     testLevel.log.clear();
-    BubbleMatch::searchForMatches(testLevel.field().getFieldCells());
+    BubbleMatch::search(testLevel.field().getFieldCells());
     std::vector<std::string> expected;
     for (const std::string& match : GetParam().matches) expected.push_back("match " + match);
     EXPECT_EQ(testLevel.loggedLines("match"), expected);

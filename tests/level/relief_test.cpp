@@ -11,7 +11,7 @@ using namespace hollyfen;
 namespace {
 
 struct DifficultyReduction : SteppedApp {
-    ~DifficultyReduction() override { EasementData::reset(); }
+    ~DifficultyReduction() override { EasementData::clean(); }
     static void configureEasement(const char* json) { EasementData::parse(*rt::json::parse(json)); }
     static rt::Value levelSettings(const std::string& targets, const std::string& chances) {
         return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances +

@@ -72,13 +72,13 @@ TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTenOn) {
 }
 
 TEST_F(LevelResultsTest, PlayerGetsOneLifeBackAfterAWin) {
-    Connection::loadSave()["user"].set("life", 3);
+    Connection::load()["user"].set("life", 3);
     Connection::saveWin(5, 110);
     bool left = false;
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = [&left] { left = true; };
     banner.showNormal();
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
     EXPECT_EQ(banner.getChild<rt::Text>("tfWord2").text(), "COMPLETE!");
     EXPECT_NEAR(runUntil([&left] { return left; }), 0.5 + 0.666 + 1 + 0.666, 0.1);
     EXPECT_FALSE(LevelCompletedPopup::hasInstance());

@@ -122,7 +122,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     };
     for (const Case& c : cases) {
         auto& basket = openLevelWithStorage<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
-        if (c.isRocking) basket.spillVegetables();
+        if (c.isRocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
         // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
         testLevel->field().addBall(1, 2, BallType::TOMATO);

@@ -87,7 +87,7 @@ TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
 
 TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     startAsGuest(5);
-    const rt::Value save = Connection::loadSave();
+    const rt::Value save = Connection::load();
     save["user"].set("life", 1);
     save["user"].set("life_time", Timestamp::serverTime() - 1490);
     Connection::save(save);
@@ -99,7 +99,7 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     EXPECT_EQ(livesText(), "1 00:29");
     driver.run(30);
     EXPECT_EQ(livesText(), "2 25:00");
-    EXPECT_EQ(Connection::loadSave()["user"]["life"].integer(), 2);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 
     visitLevel(100);
     EXPECT_EQ(livesText().substr(0, 6), "2 23:1");
@@ -112,22 +112,22 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     press("panelLife/btnAdd", 2);
     EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
     press("close_button", 2);
-    Main::player.lives = 7;
+    Main::player.life = 7;
     driver.run(1);
     EXPECT_EQ(livesText(), "5 5/5");
     press("panelLife/btnAdd", 2);
     EXPECT_FALSE(NoMoreLivesDialog::hasInstance());
 
-    Main::player.lives = 2;
+    Main::player.life = 2;
     UserBoosters::addBooster(ShopListItems::AMULET_FROZEN_HEART, 1);
     panel().updatePanels();
     EXPECT_EQ(livesText(), " ");
     EXPECT_TRUE(isVisible("infinityLives") && isVisible("infinityTime"));
     EXPECT_TRUE(panel().getChild<Container>("panelLife").getChild<Button>("btnAdd").disabled());
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
-    EXPECT_EQ(Main::player.lives, 3) << "the player must have the number of lives from the save again";
+    EXPECT_EQ(Main::player.life, 3) << "the player must have the number of lives from the save again";
     const std::string whenTheyEnded = livesText();
     driver.run(2);
     EXPECT_NE(livesText(), whenTheyEnded) << "the countdown must continue after the endless lives have ended";

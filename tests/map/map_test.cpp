@@ -131,12 +131,12 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
 
 TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
     openMapAsGuest(5);
-    Main::player.lives = 0;
+    Main::player.life = 0;
     press("marker", 2);
     EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     press("close_button", 2);
-    Main::player.lives = 1;
+    Main::player.life = 1;
     press("marker", 1.2);
     EXPECT_EQ(requestedLevel(), 5);
 }

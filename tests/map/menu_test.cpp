@@ -116,7 +116,7 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     press("btnContinue", 1.5);
     ASSERT_TRUE(Display::isMap());
     EXPECT_EQ(Main::player.level(), 2);
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
     driver.run(3);
     startLevelFromInfoDialog();
     ASSERT_TRUE(Display::isGame());
@@ -127,13 +127,13 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     start();
     press("btnPlay", 7);
     ASSERT_TRUE(Display::isGame());
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
     driver.pressKey("back");
     driver.run(2);
     press("btnCancel", 3);
     press("ok_button", 7); // the button "Try again"
     ASSERT_TRUE(Display::isGame());
-    EXPECT_EQ(Main::player.lives, 3);
+    EXPECT_EQ(Main::player.life, 3);
     driver.pressKey("back");
     driver.run(2);
     press("btnCancel", 3);
@@ -143,13 +143,13 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
 
 TEST_F(MenuTest, BuyingLivesStartsThePreviouslyTappedLevel) {
     start();
-    const rt::Value save = Connection::loadSave();
+    const rt::Value save = Connection::load();
     save["user"].set("level", 2);
     save["user"].set("life", 0);
     save["user"].set("my_time", 1500);
     Connection::save(save);
     Main::player.setLevel(2);
-    Main::player.lives = 0;
+    Main::player.life = 0;
     press("btnPlay", 3);
     press("2", 2);
     driver.resize(1920, 1080); // rotates the screen, so that the open window is created again
@@ -158,16 +158,16 @@ TEST_F(MenuTest, BuyingLivesStartsThePreviouslyTappedLevel) {
     startLevelFromInfoDialog();
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(BubbleMain::getInstance()->gameState->level, 2);
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
 }
 
 TEST_F(MenuTest, LivesCannotBeBoughtWithoutGold) {
     start();
-    Main::player.lives = 0;
-    Main::player.setGold(0);
+    Main::player.life = 0;
+    Main::player.setCoins(0);
     NoMoreLivesDialog::getInstance().show();
     driver.run(2);
     press("buy_button");
-    EXPECT_EQ(Main::player.lives, 0);
+    EXPECT_EQ(Main::player.life, 0);
     EXPECT_TRUE(NoMoreLivesDialog::hasInstance());
 }

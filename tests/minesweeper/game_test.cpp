@@ -167,7 +167,7 @@ TEST_F(MinesweeperGame, PaidHintRevealsAMine) {
     press("btn_accept");
     world.setServerCondition({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
-    Main::player.setGold(3); // a wrong amount of gold; the save still contains the correct amount
+    Main::player.setCoins(3); // a wrong amount of gold; the save still contains the correct amount
     press("btn_accept");
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
@@ -183,7 +183,7 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
         myAccount()["user"].set("coins", gold); // simulates that the player has spent gold on another device
         press(button, 0.5);
         EXPECT_TRUE(showsText("Not enough gold."));
-        EXPECT_EQ(Main::player.gold(), gold);
+        EXPECT_EQ(Main::player.coins(), gold);
         driver.run(seconds);
         myAccount()["user"].set("coins", 200);
         Connection::syncPlayerData();
@@ -217,7 +217,7 @@ TEST_F(MinesweeperGame, PaidGameIsRefundedIfServerResponseIsLost) {
     Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 200);
-    EXPECT_EQ(Main::player.gold(), 200);
+    EXPECT_EQ(Main::player.coins(), 200);
 }
 
 TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {

@@ -80,7 +80,7 @@ TEST_F(MinesweeperLobby, OpensAutomaticallyWhenNoLivesAreLeft) {
     ASSERT_EQ(windowNames(), "QuitLevelDialog");
     press("btnCancel", 3);
     ASSERT_EQ(windowNames(), "RetryLevelDialog");
-    ASSERT_EQ(Main::player.lives, 0);
+    ASSERT_EQ(Main::player.life, 0);
     press("close_button", 7);
     ASSERT_EQ(windowNames(), "MinerRules");
     press("close_button", 3);

@@ -143,7 +143,7 @@ void LossDetector::checkPossessions() {
 
     const Value user = save["user"];
     if (!TemporarySave::isTemporary(save)) environment_.noteSavedLives(who, user["life"].integer());
-    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.gold();
+    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
     if (shown || !Display::isMap()) lastMapOkTime_ = now_;
     if (now_ - lastMapOkTime_ > maxDelaySeconds)
         throw FoundBug(fmt::format("the map does not show the saved progress: level {}, gold {}", user["level"].text(),

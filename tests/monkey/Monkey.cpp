@@ -143,7 +143,7 @@ void Monkey::countOpenedWindows() {
 void Monkey::writeDiary(const std::string& deed) {
     const hollyfen::User& player = hollyfen::Main::player;
     diary_ << fmt::format("{:8.2f} [{}; level {}, gold {}, lives {}] {}", rt::seconds(rt::gameTime()), sight::windowNamesText(),
-                          player.level(), player.gold(), player.lives, deed)
+                          player.level(), player.coins(), player.life, deed)
            << std::endl;
 }
 

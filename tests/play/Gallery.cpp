@@ -135,14 +135,14 @@ std::span<const Window> levelWindows() {
          }},
         {"boss-lost",
          [] {
-             BossLooseDialog::getInstance().lostLevel = createWonGame(10);
+             BossLooseDialog::getInstance().game = createWonGame(10);
              BossLooseDialog::getInstance().show();
          }},
         {"quit", show<QuitLevelDialog>},
         {"quit-amulet", show<QuitLevelWithAmuletDialog>},
         {"lives",
          [] {
-             Main::player.lives = 0;
+             Main::player.life = 0;
              NoMoreLivesDialog::getInstance().show();
          }},
         {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, needsFriends},

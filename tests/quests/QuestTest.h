@@ -55,8 +55,7 @@ struct QuestTest : LevelDialogTest {
     // 4, and quests 1 and 2 are passed.
     static std::string questsText() {
         constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
-        const rt::Value saved = Connection::loadSave()["questsData"], records = saved["activeQuests"],
-                        passed = saved["passedQuests"];
+        const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];
         std::string text;
         EXPECT_EQ(quests().active_quests().size(), records.size());
         for (const rt::Value& record : records.items()) {

@@ -82,7 +82,7 @@ TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     openQuest();
     EXPECT_FALSE(driver.find("close_button")->isVisible());
     pressMainButton();
-    EXPECT_EQ(Main::player.gold(), 5);
+    EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(questsText(), "4:new 0 passed 3");
     EXPECT_EQ(questIconIds(), "4");
     EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest should not be asked to share the completed quest";
@@ -96,7 +96,7 @@ TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     press<PurchaseProofPopUp>("buy_button");
     waitForWindow<BuySeedsPopup>();
     EXPECT_EQ(questsText(), "3:active 0 passed");
-    EXPECT_EQ(Main::player.gold(), 2);
+    EXPECT_EQ(Main::player.coins(), 2);
 
     while (Dialog::hasAnyDialog()) driver.pressKey("back"), driver.run(1.5);
     Connection::addCoins(1);
@@ -105,7 +105,7 @@ TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     press<PurchaseProofPopUp>("buy_button");
     driver.run(2);
     EXPECT_EQ(questsText(), "4:new 0 passed 3");
-    EXPECT_EQ(Main::player.gold(), 0);
+    EXPECT_EQ(Main::player.coins(), 0);
 }
 
 TEST_F(QuestsOnTheMap, PlayerIsNotChargedForSkippingACompletedQuest) {
@@ -117,7 +117,7 @@ TEST_F(QuestsOnTheMap, PlayerIsNotChargedForSkippingACompletedQuest) {
     press<PurchaseProofPopUp>("buy_button");
     driver.run(2);
     EXPECT_EQ(questsText(), "3:done 30 passed");
-    EXPECT_EQ(Main::player.gold(), 3);
+    EXPECT_EQ(Main::player.coins(), 3);
 }
 
 TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
@@ -131,7 +131,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     driver.resize(1920, 1080);
     driver.run(2);
     EXPECT_TRUE(showsText(LangManager::get("accept")));
-    EXPECT_EQ(Main::player.gold(), 10);
+    EXPECT_EQ(Main::player.coins(), 10);
 
     driver.pressKey("back");
     driver.run(0.1);
@@ -144,7 +144,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     driver.pressKey("back");
     driver.run(2);
     EXPECT_EQ(questsText(), "passed 3 4");
-    EXPECT_EQ(Main::player.gold(), 17);
+    EXPECT_EQ(Main::player.coins(), 17);
 }
 
 TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {

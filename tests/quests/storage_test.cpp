@@ -71,7 +71,7 @@ TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
         questLists(R"(3, "x")", {"17", questJson(8, 3, 10), R"({"quest_id": 9, "state": 3, "complete_conditions": [4]})"}));
     EXPECT_EQ(questsText(), "8:active 10 passed 3");
 
-    rt::Value other = Connection::loadSave().copy();
+    rt::Value other = Connection::load().copy();
     other.set("questsData", questLists("4", {questJson(8, 1, 0)}));
     Connection::replaceSave(other);
     quests().localStorage()->syncWithCurrentSave();
@@ -130,7 +130,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
     for (int depth = 0; depth < 100'000; ++depth) nested += "\x09\x03\x01";
 
     driver.setNetwork(rt::Network::Off);
-    const rt::Value beginner = Connection::loadSave().copy();
+    const rt::Value beginner = Connection::load().copy();
     const Connection::SaveTransaction together;
     for (const std::string& file : damaged) {
         QuestManager::releaseInstance();
@@ -157,6 +157,6 @@ TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
         gameRun.start();
         gameRun.goToMap();
         EXPECT_EQ(QuestTest::questsText(), "6:active 40 4:new 0 passed 3");
-        EXPECT_EQ(Main::player.gold(), 5);
+        EXPECT_EQ(Main::player.coins(), 5);
     });
 }

@@ -25,7 +25,7 @@ inline std::string possessionsText(const rt::Value& save) {
 
 struct AccountTest : WorldTest {
     static rt::Value parseJson(const std::string& text) { return rt::json::parse(text).value(); }
-    static std::string myPossessions() { return possessionsText(Connection::loadSave()); }
+    static std::string myPossessions() { return possessionsText(Connection::load()); }
     static ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(id); }
     // Returns a callback that appends `what` to the text `callbackLog`.
     OwnedCallback<> createCallback(const std::string& what) {

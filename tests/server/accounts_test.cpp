@@ -164,12 +164,12 @@ TEST_F(Accounts, NoLoadingSpinnerIsShownOnDeviceWithoutGameServices) {
 TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
     startAsGuest();
     world.forgetRequests();
-    std::string lives = std::to_string(Main::player.lives);
+    std::string lives = std::to_string(Main::player.life);
     Connection::startLevel(Value::record());
-    lives += std::to_string(Main::player.lives);
+    lives += std::to_string(Main::player.life);
     Connection::endGame(1, 120, 0);
     driver.run(1);
-    EXPECT_EQ(lives + std::to_string(Main::player.lives), "545");
+    EXPECT_EQ(lives + std::to_string(Main::player.life), "545");
     EXPECT_EQ(world.requestNames("game,save"), "save");
     EXPECT_EQ(world.lastRequest("save").method + " " + world.lastRequest("save").form["method"], "POST save");
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 2 lives 5 gold 30 passed 1");
@@ -226,7 +226,7 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
     startLoggedIn({.level = 5, .gold = 500});
     EXPECT_EQ(possessionsText(myAccount()), "level 5 lives 5 gold 500 passed 4");
     EXPECT_EQ(myPossessions(), possessionsText(myAccount()));
-    EXPECT_EQ(Connection::loadSave("no")["user"]["uid"].text(), "")
+    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "")
         << "the guest's progress must still be available for the guest's own first login";
 }
 
@@ -251,7 +251,7 @@ TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
 
 TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     startLoggedIn({.level = 12});
-    rt::Value save = Connection::loadSave();
+    rt::Value save = Connection::load();
     save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));
     Connection::syncPlayerData();
     driver.run(1);
@@ -279,7 +279,7 @@ TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     driver.run(1);
     Connection::saveWin(13, 200);
     driver.run(10);
-    EXPECT_EQ(Connection::loadSave()["awaited_win"]["level"].integer(), 13);
+    EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
 TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
@@ -287,14 +287,14 @@ TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
     myAccount()["user"].set("life", 3);
     Connection::startLevel(Value::record());
     driver.run(1);
-    EXPECT_EQ(Main::player.lives, 2);
+    EXPECT_EQ(Main::player.life, 2);
     world.setServerCondition({Condition::Late, 2}, "game");
     Connection::saveWin(12, 120);
     Connection::syncPlayerData();
     Connection::endGame(12, 120, 0);
     Map::updateLivesFromSave();
     for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1))
-        ASSERT_EQ(Main::player.lives, 3) << tenth << " tenths of a second after the win";
+        ASSERT_EQ(Main::player.life, 3) << tenth << " tenths of a second after the win";
     EXPECT_EQ(myPossessions(), "level 13 lives 3 gold 30 passed 12");
 }
 
@@ -398,11 +398,11 @@ TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     Networking::connectTo("fbm");
     driver.run(1);
     ASSERT_EQ(world.lastRequest("check_upgrade").name, "check_upgrade");
-    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.gold()), "fbm 30");
-    EXPECT_FALSE(Connection::loadSave()["user"].has("uid"));
+    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.coins()), "fbm 30");
+    EXPECT_FALSE(Connection::load()["user"].has("uid"));
     setOnline(false);
     EXPECT_TRUE(isFree());
-    EXPECT_EQ(Connection::loadSave()["user"]["uid"].text(), player.id);
+    EXPECT_EQ(Connection::load()["user"]["uid"].text(), player.id);
 }
 
 TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
@@ -468,7 +468,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     EXPECT_EQ(world.lastRequest("get_stock").form["gs_uid"], "g100000") << "the game must load the sales for the new guest";
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(Connection::loadSave()["network"].text(), "no");
+    EXPECT_EQ(Connection::load()["network"].text(), "no");
 
     // The first guest, whose id is "somebody else", signs in to the game services again.
     Networking::gameService->playerId = "somebody else";
@@ -529,7 +529,7 @@ TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     Connection::sendAdLinkData();
     driver.run(4);
     EXPECT_EQ(std::ranges::count(world.requests("game"), "check_reward_link", &world::Request::name), 1);
-    EXPECT_EQ(Main::player.gold(), 55);
+    EXPECT_EQ(Main::player.coins(), 55);
     EXPECT_EQ(logText().find(signature), std::string::npos);
 }
 
@@ -575,7 +575,7 @@ TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
     driver.run(3);
     EXPECT_EQ(hand.pieceCodes(), before);
     EXPECT_TRUE(Dialog::queue().empty() && showsText("The gate is stuck."));
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {
@@ -720,7 +720,7 @@ TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
     quest()->setState(QuestItem::STATE_ACTIVE);
     const Value there = parseJson(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
-                changes = Value::record({{"awaited_win", there}, {"questsData", Connection::loadSave()["questsData"]}});
+                changes = Value::record({{"awaited_win", there}, {"questsData", Connection::load()["questsData"]}});
     Connection::saveWin(16, 120);
     UnreportedWin::setQuestProgress(parseJson(R"([["butter_fly", 12, 10]])"));
     uploadSaveFromOtherDevice(18, rt::json::write(changes).c_str());

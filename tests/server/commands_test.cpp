@@ -218,7 +218,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(loginCount, 2);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(Userlevels::wonLevels().size(), 0u);
+    EXPECT_EQ(Userlevels::list().size(), 0u);
     PellSocApi::setNetwork("vkm");
     EXPECT_EQ(progressText(), "level 9 life 3 coins 500 passed 1");
 }
@@ -233,7 +233,7 @@ TEST_F(GameServerCommands, DataMissingInLoginResponseIsTakenFromSave) {
         server.setAnswer("auth", GameServer::encodedAnswer(answer));
         logIn("okm");
         EXPECT_EQ(Main::player.level(), 1);
-        EXPECT_EQ(Main::player.gold(), coins);
+        EXPECT_EQ(Main::player.coins(), coins);
         EXPECT_EQ(progressText(), fmt::format("level 1 life 5 coins {} passed 0", coins));
     }
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 6);
@@ -307,7 +307,7 @@ TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToPreviousAccount) {
     server.setAnswer("end_game", GameServer::encodedAnswer(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
     Connection::endGame(1, 150, 0, {&listener, [this] { ++endedCount; }});
     PellSocApi::setNetwork("okm");
-    Connection::loadSave();
+    Connection::load();
     rt::app().runFor(0.1);
     EXPECT_EQ(endedCount, 1);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
@@ -345,7 +345,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     EXPECT_EQ(progressText(), "level 1 life 4 coins 30 passed 0");
     EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
     Connection::startLevel(Value::record()); // the player has pressed the start button twice
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
     Connection::endGame(1, 0, 1);
     EXPECT_EQ(progressText(), "level 1 life 4 coins 30 passed 0");
     rt::app().runFor(100);
@@ -353,10 +353,10 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(Value::record());
     }
-    EXPECT_EQ(Main::player.lives, 0);
+    EXPECT_EQ(Main::player.life, 0);
     EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "starting more levels must not restart the timer of the next life";
     rt::app().runFor(1501);
-    Connection::loadSave();
+    Connection::load();
     EXPECT_EQ(progressText(), "level 1 life 1 coins 30 passed 0");
     int written = 0;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
@@ -370,7 +370,7 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     EXPECT_EQ(written, 1)
         << "the price and the lives must be saved in one step, because the game may be killed between two steps";
     EXPECT_EQ(progressText(), "level 2 life 5 coins 18 passed 1");
-    Connection::loadSave()["user"].set("level", 119);
+    Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
     EXPECT_EQ(Main::player.level(), 120) << "there must be no level after the last one, which is level 120";
     EXPECT_EQ(server.receivedCommandNames(), "");

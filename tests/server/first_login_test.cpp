@@ -43,7 +43,7 @@ struct FirstLogin : AccountTest {
     }
     // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
     void logInForFirstTime(int id) {
-        Connection::loadSave("no")["user"].remove("uid");
+        Connection::load("no")["user"].remove("uid");
         world.setServerCondition({Condition::Down}, "save");
         connectToNetwork("vkm");
         world.setResponse("auth");
@@ -61,7 +61,7 @@ struct FirstLogin : AccountTest {
         Connection::sendSaveToMobServer();
         driver.run(2);
         ASSERT_EQ(myPossessions(), beginnerPossessions);
-        const Value save = Connection::loadSave();
+        const Value save = Connection::load();
         for (int won = 1; won < guestLevel; ++won) save["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
         save["user"].set("level", guestLevel);
         save["user"].set("coins", guestGold);
@@ -215,9 +215,9 @@ TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
 // For a new player, the server may leave out the lists of boosters and levels, because they are empty.
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
-    world::getOrCreateItem(Connection::loadSave("no"), ShopListItems::BOOST_PICK).set("count", 3);
-    Connection::loadSave("no")["user"].set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
-    Connection::loadSave("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
+    world::getOrCreateItem(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
+    Connection::load("no")["user"].set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
+    Connection::load("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
         addAccount(id);
@@ -232,10 +232,10 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
 // The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
 TEST_F(FirstLogin, TransfersGuestBoostersToAccountThatHasNone) {
     startWithSecondGuest(3, 30, 7, 90);
-    world::getOrCreateItem(Connection::loadSave("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
-    world::getOrCreateItem(Connection::loadSave("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
+    world::getOrCreateItem(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
+    world::getOrCreateItem(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
     logInForFirstTime(1);
-    EXPECT_GE(boosterEntry(Connection::loadSave(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << myPossessions();
+    EXPECT_GE(boosterEntry(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << myPossessions();
 }
 
 TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
@@ -259,10 +259,10 @@ TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         addAccount(id, 5);
-        his.writeTo(Connection::loadSave("no"));
+        his.writeTo(Connection::load("no"));
         accounts.writeTo(myAccount());
         logInForFirstTime(id++);
-        const Value save = Connection::loadSave(), user = save["user"];
+        const Value save = Connection::load(), user = save["user"];
         EXPECT_GE(user["coins"].integer(), std::max(his.gold, accounts.gold)) << what;
         EXPECT_GE(user["life"].integer(), std::min(his.lives, accounts.lives)) << what;
         EXPECT_GE(pickCount(save), std::max(his.picks, accounts.picks)) << what;
@@ -294,13 +294,13 @@ TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         addAccount(id++, 3);
-        his.writeTo(Connection::loadSave("no"));
+        his.writeTo(Connection::load("no"));
         accounts.writeTo(myAccount());
-        Connection::loadSave("no")["user"].remove("uid");
+        Connection::load("no")["user"].remove("uid");
         world.setServerCondition({Condition::Down}, "save");
         connectToNetwork("vkm");
         repairServersAndSync();
-        EXPECT_GE(boosterEntry(Connection::loadSave(), vip)["days"].integer(), 27 * day) << what;
+        EXPECT_GE(boosterEntry(Connection::load(), vip)["days"].integer(), 27 * day) << what;
         connectToNetwork("no");
     }
 }
@@ -308,7 +308,7 @@ TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
 TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     startWithSecondGuest(20, 30, 25, 900);
     Connection::questsSynchronize();
-    const auto condition = [] { return Connection::loadSave("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
+    const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
     Value(condition()).set("have", 29);
     world.setServerCondition({Condition::Down}, "save");
     world.setServerCondition({Condition::Truncated}, "game");
@@ -330,7 +330,7 @@ TEST_F(FirstLogin, GuestGoldIsNotLostWhenAccountReachesGuestLevel) {
     winUntilLevel(7);
     connectToNetwork("no");
     connectToNetwork("vkm");
-    EXPECT_GE(Main::player.gold(), 900) << myPossessions();
+    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
 TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
@@ -345,13 +345,13 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     winUntilLevel(3);
     connectToNetwork("no");
     connectToNetwork("vkm");
-    EXPECT_GE(Main::player.gold(), 900) << myPossessions();
+    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
 // The save comes from an older version of the game. That version did not store a copy of the data that the server has.
 TEST_F(FirstLogin, TransfersGuestProgressIfSaveIsFromOlderVersion) {
     startWithSecondGuest(3, 30, 7, 900);
-    Value save = Connection::loadSave("vkm");
+    Value save = Connection::load("vkm");
     save.set("lostNetOnSoc", true);
     save.remove("known_to_server");
     logInForFirstTime(1);

@@ -23,13 +23,13 @@ protected:
     }
     static void giveExpiringItem(int id, int validity, int secondsLeft) {
         const auto now = std::int64_t(rt::wallClock());
-        Value save = Connection::loadSave();
+        Value save = Connection::load();
         save.set("user_boosters",
                  Value::list({Value::record(
                      {{"booster_id", id}, {"count", 1}, {"days", secondsLeft}, {"buyTime", now - validity + secondsLeft}})}));
         Connection::save(save);
     }
-    static int remainingSeconds() { return Connection::loadSave()["user_boosters"][0]["days"].integer(); }
+    static int remainingSeconds() { return Connection::load()["user_boosters"][0]["days"].integer(); }
 };
 
 using ExpiringItems = Guest;
@@ -73,7 +73,7 @@ TEST_F(ExpiringItems, AmuletKeepsRemainingTimeIfClockJumpsTo1970) {
     giveExpiringItem(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
-    const int offer = Connection::loadSave()["user"]["first_vip_duration"].integer();
+    const int offer = Connection::load()["user"]["first_vip_duration"].integer();
     for (const int since : {0, 8 * day}) {
         rt::setWallClock(1000 + since); // an empty battery has reset the clock to the year 1970
         Connection::emulateBoostersTimersChecking();
@@ -85,7 +85,7 @@ TEST_F(ExpiringItems, AmuletKeepsRemainingTimeIfClockJumpsTo1970) {
     Connection::emulateBoostersTimersChecking();
     EXPECT_EQ(remainingSeconds(), 3 * day - hour);
     EXPECT_TRUE(UserBoosters::hasAmulet("107"));
-    EXPECT_EQ(Connection::loadSave()["user"]["first_vip_duration"].integer(), offer - hour);
+    EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
     rt::setWallClock(before + 8 * day);
     Connection::emulateBoostersTimersChecking();
     EXPECT_FALSE(UserBoosters::hasAmulet("107"))
@@ -143,20 +143,20 @@ TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
 
 TEST_F(ExpiringItems, FirstSubscriptionOfAPlayerLastsTwoWeeks) {
     giveExpiringItem(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
-    Value(Connection::loadSave()["user_boosters"][0]).set("first_vip", 1);
+    Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
     Connection::emulateBoostersTimersChecking();
     EXPECT_EQ(remainingSeconds(), 5);
     rt::setWallClock(rt::wallClock() + 5);
     Connection::emulateBoostersTimersChecking();
     EXPECT_EQ(remainingSeconds(), 0);
-    EXPECT_EQ(Connection::loadSave()["user_boosters"][0]["first_vip"].integer(), 0);
+    EXPECT_EQ(Connection::load()["user_boosters"][0]["first_vip"].integer(), 0);
 }
 
 TEST_F(Guest, GetsFreeBoosterAfterADay) {
     giveExpiringItem(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
     const auto hearNews = [] { Connection::parseResponse(*rt::json::parse(R"({"instance": 1})")); };
-    Connection::parseResponse(Value::record({{"user_boosters", Connection::loadSave()["user_boosters"].copy()}}));
-    EXPECT_EQ(Connection::loadSave()["boosters_timers"].size(), 4u);
+    Connection::parseResponse(Value::record({{"user_boosters", Connection::load()["user_boosters"].copy()}}));
+    EXPECT_EQ(Connection::load()["boosters_timers"].size(), 4u);
     rt::setWallClock(rt::wallClock() + 24 * hour - 1);
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), -1);
@@ -165,16 +165,16 @@ TEST_F(Guest, GetsFreeBoosterAfterADay) {
     hearNews();
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PLUS_1), 1);
-    EXPECT_EQ(Connection::loadSave()["boosters_timers"].size(), 2u);
+    EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
 }
 
 TEST_F(Guest, LoadingTheSaveDoesNotChangeIt) {
-    Connection::loadSave()["levels"].push("damaged");
-    Connection::loadSave()["user"].set("hero", -1);
+    Connection::load()["levels"].push("damaged");
+    Connection::load()["user"].set("hero", -1);
     Connection::auth();
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(Connection::loadSave()["levels"].size(), 1u);
-    EXPECT_EQ(Connection::loadSave()["user"]["hero"].integer(), -1);
+    EXPECT_EQ(Connection::load()["levels"].size(), 1u);
+    EXPECT_EQ(Connection::load()["user"]["hero"].integer(), -1);
 }
 
 TEST_F(ServerSettings, MissingSettingsKeepTheirPreviousValues) {

@@ -131,7 +131,7 @@ public:
             if (!isNew) return;
             rt::dataStores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
             storeGuestProgress(random_.chance(0.5) ? 1 : 6, startGold);
-            setExpectedSave("no/" + guest, Connection::loadSave());
+            setExpectedSave("no/" + guest, Connection::load());
         });
         if (!isNew) changeServerConditions();
         if (!isNew && random_.chance(0.2)) driver_.network = rt::Network::Off;
@@ -379,7 +379,7 @@ private:
     // Starts a random action and stores the expected changes of the account in `expectedChanges_`.
     void startRandomAction() {
         const auto own = AccountTest::shopItem(goods_.item);
-        const int kind = Main::player.lives < 2 ? 0 : random_.integerBelow(8), level = Main::player.level();
+        const int kind = Main::player.life < 2 ? 0 : random_.integerBelow(8), level = Main::player.level();
         const OwnedCallback<> refused(&listener_, [this] { expectedChanges_.clear(); });
         actionLog_ += fmt::format("{} does action {} ", currentSaveOwner(), kind);
         const SaveChange start = [](Value state) { addLives(state, -1); };
@@ -415,7 +415,7 @@ private:
         };
         // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
         // these levels twice.
-        if (TemporarySave::isTemporary(Connection::loadSave())) recordUncertainChange(currentSaveOwner(), again);
+        if (TemporarySave::isTemporary(Connection::load())) recordUncertainChange(currentSaveOwner(), again);
         return passedLevelChange(level);
     }
 
@@ -466,7 +466,7 @@ private:
         const auto left = [id](const Value& save) {
             return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
         };
-        return !PellSocApi::isNO() && std::min(left(Connection::loadSave()), left(accountOnServer(world_))) < 2;
+        return !PellSocApi::isNO() && std::min(left(Connection::load()), left(accountOnServer(world_))) < 2;
     }
 
     // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
@@ -538,7 +538,7 @@ private:
         world::giveUnlockedBooster(other, 3);
         for (int level = 1; level < 3; ++level) other["levels"].push(Value::record({{"level_id", level}, {"score", 100}}));
         for (const auto& [name, value] : {std::pair{"level", 3}, {"coins", 700}}) other["user"].set(name, value);
-        other["user"].set("uid", Connection::loadSave()["user"]["uid"]);
+        other["user"].set("uid", Connection::load()["user"]["uid"]);
         other.set("awaited_win", Value::record({{"level", 3}, {"score", 120}})); // a win whose results were never shown
         world::uploadFromOtherDevice(world_, other);
         Connection::sendSaveToMobServer();
@@ -549,7 +549,7 @@ private:
         driver_.run(random_.integerBelow(5));
         // If an account may still get this guest's progress, the player must choose the save on this device. The test expects the
         // account to get the progress in this save.
-        const bool isAwaited = Connection::loadSave()["open_offer"].exists();
+        const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = random_.chance(0.5) && !isAwaited;
         pressWhenPossible(takesOther ? "device2" : "device1");
         pressWhenPossible("btnSelect");
@@ -629,7 +629,7 @@ private:
             finishAction("agrees", 2);
         }
         if (currentSaveOwner() != owner || !accountBooks_.has(owner)) return;
-        EXPECT_FALSE(TemporarySave::isTemporary(Connection::loadSave())) << actionLog_;
+        EXPECT_FALSE(TemporarySave::isTemporary(Connection::load())) << actionLog_;
         if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
             EXPECT_EQ(possessionsText(accountOnServer(world_)), AccountTest::myPossessions())
                 << owner << "\n"
@@ -637,7 +637,7 @@ private:
         }
         Value book = accountBooks_[owner], open_ = book["open"];
         open_.remove(std::to_string(device_));
-        const Value has = Connection::loadSave();
+        const Value has = Connection::load();
         if (open_.empty()) {
             checkSave(owner, has);
             setExpectedSave(owner, has);
@@ -658,10 +658,10 @@ private:
         if (canLoseAnswers()) recordLostAnswer(currentSaveOwner());
         // The game must show the values in the save. Only the number of lives may differ: the save may already contain a refilled
         // life that the game does not show yet.
-        const Value saved = Connection::loadSave()["user"];
+        const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << actionLog_;
-        EXPECT_EQ(Main::player.gold(), saved["coins"].integer()) << actionLog_;
-        EXPECT_LE(Main::player.lives, saved["life"].integer()) << actionLog_;
+        EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << actionLog_;
+        EXPECT_LE(Main::player.life, saved["life"].integer()) << actionLog_;
         if (testing::Test::HasFailure()) saveAndExit();
     }
 

@@ -104,7 +104,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, parseJson(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
-    EXPECT_EQ(C::loadSave()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
     C::syncPlayerData();
@@ -151,7 +151,7 @@ TEST_F(GameServerRequests, GoldIsRefundedIfMiniGameDoesNotStart) {
     C::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100);
-    EXPECT_EQ(Main::player.gold(), 100);
+    EXPECT_EQ(Main::player.coins(), 100);
 }
 
 TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
@@ -163,7 +163,7 @@ TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
     C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "started started ");
-    EXPECT_EQ(C::loadSave()["user"]["coins"].integer(), 81);
+    EXPECT_EQ(C::load()["user"]["coins"].integer(), 81);
 }
 
 struct PurchasePrices : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
@@ -195,8 +195,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         EXPECT_EQ(myPossessions(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    EXPECT_NEAR(SaveRecord::boosterEntry(C::loadSave()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400,
-                60);
+    EXPECT_NEAR(SaveRecord::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
     world.setServerCondition({Condition::Up});
     C::syncPlayerData();
     driver.run(0.2);
@@ -209,12 +208,12 @@ INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
 TEST_F(Purchases, SubscriptionOrAmuletPreventsLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
-        C::loadSave()["user_boosters"].clear();
+        C::load()["user_boosters"].clear();
         // The first lost level costs a life. Then the player buys unlimited lives, so the second lost level costs no life.
         for (const int left : {4, 4}) {
             C::startLevel(Value::record());
             C::endGame(30, 0, 1);
-            EXPECT_EQ(C::loadSave()["user"]["life"].integer(), left) << endless;
+            EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
             C::emulateBuy(endless, {}, true);
         }
         C::emulateBuy(Item::LIFE, {}, true);
@@ -230,9 +229,9 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
         SaveRecord::boosterEntry(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
         if (leaves) MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(60);
-        Main::player.lives = 2;
+        Main::player.life = 2;
         driver.run(61);
-        EXPECT_EQ(Main::player.lives, leaves ? 2 : 5);
+        EXPECT_EQ(Main::player.life, leaves ? 2 : 5);
     }
 }
 
@@ -284,11 +283,11 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     EXPECT_EQ(std::exchange(callbackLog, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {
         world.setCommandAnswer("addCoins", answer);
-        C::sendSeeds(10, createCallback(std::to_string(Main::player.gold())));
+        C::sendSeeds(10, createCallback(std::to_string(Main::player.coins())));
         driver.run(1.2);
     }
     EXPECT_EQ(callbackLog, "62 72 82 ");
-    EXPECT_EQ(Main::player.gold(), 90);
+    EXPECT_EQ(Main::player.coins(), 90);
 }
 
 TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
@@ -297,7 +296,7 @@ TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
     C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "refused ");
-    EXPECT_EQ(Main::player.gold(), 20);
+    EXPECT_EQ(Main::player.coins(), 20);
 }
 
 TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
@@ -382,7 +381,7 @@ TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     driver.run(1.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
-    EXPECT_FALSE(C::loadSave()["lostNetOnSoc"].boolean());
+    EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
     C::repeatBoosterUseReport(Item::BOOST_PICK, {});
     C::syncPlayerData();
     driver.run(0.2);
@@ -398,8 +397,8 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
         world.setCommandAnswer("up", answer);
         C::syncPlayerData();
         driver.run(0.2);
-        EXPECT_TRUE(C::loadSave()["lostNetOnSoc"].boolean()) << answer;
-        EXPECT_EQ(Main::player.gold(), 31) << answer;
+        EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
+        EXPECT_EQ(Main::player.coins(), 31) << answer;
     }
 }
 
@@ -407,7 +406,7 @@ TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
     world.setCommandAnswer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
                                    "\xe9\"}]}");
     startLoggedIn();
-    EXPECT_EQ(Main::player.gold(), 77);
+    EXPECT_EQ(Main::player.coins(), 77);
 }
 
 TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
@@ -421,26 +420,26 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
                                                  {"coins_pack_30", 35}, {"coins_pack_action_14", 299}, {"sell_out", 100},
                                                  {"wheel", 0},          {"coins_pack_5", 0},           {"", 0}};
     for (const auto& [product, gold] : cases) {
-        const int before = Main::player.gold();
+        const int before = Main::player.coins();
         writes = 0;
         const bool credited = C::onOrderSeedsComplete(Value::record({{"itemName", product}}));
         EXPECT_EQ(credited, gold > 0 || product == std::string("wheel")) << product;
         EXPECT_EQ(writes, int(credited)) << product;
         driver.run(0.2);
-        EXPECT_EQ(Main::player.gold() - before, gold) << product;
-        EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.gold()) << product;
+        EXPECT_EQ(Main::player.coins() - before, gold) << product;
+        EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
-    EXPECT_TRUE(C::loadSave()["have_failed_try"].boolean() && C::loadSave()["user"]["action_seeds"].boolean());
+    EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
     // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
     world.serverData("stock").set("coins", Value::list());
     C::getStock();
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusGoldOf("coins_pack_3"), 0);
 
-    const int before = Main::player.gold();
+    const int before = Main::player.coins();
     C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_100"})"), false, "vkm");
     driver.run(0.2);
-    EXPECT_EQ(Main::player.gold(), before);
-    EXPECT_EQ(C::loadSave("vkm")["user"]["coins"].integer(), 130);
-    EXPECT_TRUE(C::loadSave("vkm")["lostNetOnSoc"].boolean());
+    EXPECT_EQ(Main::player.coins(), before);
+    EXPECT_EQ(C::load("vkm")["user"]["coins"].integer(), 130);
+    EXPECT_TRUE(C::load("vkm")["lostNetOnSoc"].boolean());
 }

@@ -30,7 +30,7 @@ struct SaveSynchronization : AccountTest {
     static int itemCount(const Value& save, int id) {
         return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
     }
-    static int gold() { return Connection::loadSave()["user"]["coins"].integer(); }
+    static int gold() { return Connection::load()["user"]["coins"].integer(); }
     Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
     void syncTwice() {
         world.setServerCondition({Condition::Up});
@@ -78,7 +78,7 @@ struct SaveSynchronization : AccountTest {
     // device again.
     void winWithoutSeeingResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
-        Connection::loadSave().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
+        Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
         playOnTablet();
         connectToNetwork("no");
         setOnline(true);
@@ -112,7 +112,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     Connection::endGame(4, 120, 0); // the player gets a free locust booster for reaching level 5
     Connection::updateBooster(ShopListItems::BOOST_LOCUST);
     driver.run(1);
-    EXPECT_EQ(itemCount(Connection::loadSave(), ShopListItems::BOOST_LOCUST), 3);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
     // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
     world.setResponse("up", [&](const world::Request& request) {
@@ -132,7 +132,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     EXPECT_GT(ups, 0);
     world.setResponse("up");
     syncTwice();
-    EXPECT_GE(itemCount(Connection::loadSave(), ShopListItems::BOOST_LOCUST), 3) << myPossessions();
+    EXPECT_GE(itemCount(Connection::load(), ShopListItems::BOOST_LOCUST), 3) << myPossessions();
     EXPECT_GE(itemCount(myAccount(), ShopListItems::BOOST_LOCUST), 3);
 }
 
@@ -168,7 +168,7 @@ TEST_F(SaveSynchronization, BoosterUsedJustBeforePurchaseIsDeductedOnce) {
     waitForCommands("up up");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(8);
-    EXPECT_EQ(itemCount(Connection::loadSave(), ShopListItems::BOOST_PICK), 4) << world.requestNames("game");
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4) << world.requestNames("game");
     syncTwice();
     EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 605 passed 3 2x4");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
@@ -214,9 +214,9 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
     Connection::repeatBoosterUseReport(ShopListItems::BOOST_PICK, {});
     driver.run(15);
-    EXPECT_EQ(itemCount(Connection::loadSave(), ShopListItems::BOOST_PICK), 4);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4);
     syncTwice();
-    EXPECT_EQ(itemCount(Connection::loadSave(), ShopListItems::BOOST_PICK), 4);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
 // The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
@@ -233,7 +233,7 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.setServerCondition(save, peer);
-        Connection::loadSave("no")["user"].remove("uid"); // makes the next login count as the guest's first login
+        Connection::load("no")["user"].remove("uid"); // makes the next login count as the guest's first login
         connectToNetwork("vkm");
         connectToNetwork("no");
         world.setServerCondition({Condition::Up});
@@ -306,7 +306,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
 TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
-    Value save = Connection::loadSave();
+    Value save = Connection::load();
     save["user_boosters"].push(Value::record({{"booster_id", ShopListItems::AMULET_OF_DESTRUCTION},
                                               {"user_id", player.id},
                                               {"count", 0},
@@ -322,7 +322,7 @@ TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
         bought.set(name, value);
     syncTwice();
     EXPECT_EQ(itemCount(myAccount(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
-    EXPECT_EQ(itemCount(Connection::loadSave(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
@@ -343,13 +343,13 @@ TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
     Connection::updateBooster(locust);
     driver.run(1);
     Connection::emulateBoostersTimersChecking();
-    ASSERT_EQ(itemCount(Connection::loadSave(), amulet), 0);
+    ASSERT_EQ(itemCount(Connection::load(), amulet), 0);
     tell(amulet, 1, 7 * day, 0);
     tell(locust, 8, 0, now);
     setOnline(true);
     syncTwice();
     EXPECT_GT(UserBoosters::getCountById(amulet), 6 * day);
-    EXPECT_GE(itemCount(Connection::loadSave(), locust), 7);
+    EXPECT_GE(itemCount(Connection::load(), locust), 7);
 }
 
 TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
@@ -367,7 +367,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     Connection::emulateBoostersTimersChecking();
     setOnline(true);
     syncTwice();
-    EXPECT_EQ(itemCount(Connection::loadSave(), amulet), 0);
+    EXPECT_EQ(itemCount(Connection::load(), amulet), 0);
     EXPECT_EQ(itemCount(myAccount(), amulet), 0);
 }
 
@@ -376,7 +376,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 TEST_F(SaveSynchronization, WinReturnsSpentLifeEvenIfPlayerLoggedOut) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
-    Connection::loadSave()["user"].set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + 3);
+    Connection::load()["user"].set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + 3);
     world.setServerCondition({Condition::Late, 1}, "game");
     Connection::startLevel(Value::record());
     driver.run(0.1);
@@ -584,7 +584,7 @@ TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     setOnline(false);
     Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_CAT));
     driver.run(1);
-    Value save = Connection::loadSave();
+    Value save = Connection::load();
     save.set("known_to_server", save["known_to_server"][0]);
     setOnline(true);
     syncTwice();
@@ -604,7 +604,7 @@ TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
         driver.run(2);
         syncTwice();
     }
-    EXPECT_EQ(Connection::loadSave()["user"]["life"].integer(), 2);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 }
 
 // The player sets the clock forward to get free boosters early, uses them offline, and then goes online.
@@ -617,7 +617,7 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
         Connection::addCoins(0);
         driver.run(2);
         for (const int id : {2, 3, 4, 5})
-            for (; itemCount(Connection::loadSave(), id) > 0; ++given) {
+            for (; itemCount(Connection::load(), id) > 0; ++given) {
                 Connection::updateBooster(id);
                 driver.run(2);
             }

@@ -15,7 +15,7 @@ namespace {
 
 using Device = MobileDevicePropertiesUtil;
 using Networking = MobileNetworkingManager;
-using GameServices = OrvoGPGExtension;
+using DeviceGameServices = OrvoGPGExtension;
 
 struct GameServices : AccountTest {
     static GP& service() { return *Networking::gameService; }
@@ -73,17 +73,17 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     press("share_button");
     Connection::syncPlayerData();
     driver.run(1);
-    EXPECT_EQ(Main::player.lives, 5) << "the server's response must not remove the new life";
+    EXPECT_EQ(Main::player.life, 5) << "the server's response must not remove the new life";
     setLives(0);
     openInboxWithGifts("11111");
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
     EXPECT_TRUE(showsText("enough gifts for today"));
     rt::setWallClock(rt::wallClock() + 86400);
     Connection::syncPlayerData();
     driver.run(1);
     setLives(0);
     openInboxWithGifts("11111");
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
@@ -94,7 +94,7 @@ TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
     EXPECT_TRUE(showsText("REWARD RECEIVED!") && showsText("x50"));
     press("share_button");
     EXPECT_TRUE(Dialog::queue().empty());
-    EXPECT_EQ(Main::player.gold(), 80);
+    EXPECT_EQ(Main::player.coins(), 80);
 }
 
 TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
@@ -109,17 +109,17 @@ TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
     GP().signIn([] { FAIL() << "this callback must not be called, because the device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
-        {GameServices::login, "OrvoGPGExtension is not inited"},
-        {GameServices::init, ""},
-        {GameServices::init, "OrvoGPGExtension is already in"},
-        {GameServices::login, "ERROR - Extension context is n"},
-        {[&] { GameServices::giftsSendRequest(3, "", 1, "", &icon); }, "invalid type! must be '1' (TYP"},
-        {[&] { GameServices::giftsSendRequest(1, "", 15, "", &icon); }, "invalid requestLifetimeDays! m"},
-        {[] { GameServices::giftsSendRequest(1, "", 14, "", nullptr); }, "bitmapData cannot be null!"},
-        {[] { GameServices::eventSubmit("e", 0); }, "invalid incrementAmount! must "},
-        {[] { GameServices::incrementAchievement("a", 0); }, "invalid steps! must be greater"}};
+        {DeviceGameServices::login, "OrvoGPGExtension is not inited"},
+        {DeviceGameServices::init, ""},
+        {DeviceGameServices::init, "OrvoGPGExtension is already in"},
+        {DeviceGameServices::login, "ERROR - Extension context is n"},
+        {[&] { DeviceGameServices::giftsSendRequest(3, "", 1, "", &icon); }, "invalid type! must be '1' (TYP"},
+        {[&] { DeviceGameServices::giftsSendRequest(1, "", 15, "", &icon); }, "invalid requestLifetimeDays! m"},
+        {[] { DeviceGameServices::giftsSendRequest(1, "", 14, "", nullptr); }, "bitmapData cannot be null!"},
+        {[] { DeviceGameServices::eventSubmit("e", 0); }, "invalid incrementAmount! must "},
+        {[] { DeviceGameServices::incrementAchievement("a", 0); }, "invalid steps! must be greater"}};
     for (const auto& [call, expected] : cases) EXPECT_EQ(complaint(call), expected);
-    EXPECT_FALSE(GameServices::isConnected());
+    EXPECT_FALSE(DeviceGameServices::isConnected());
 }
 
 TEST_F(PlatformServices, DeviceIdStaysTheSameIfAdvertisingIdChanges) {

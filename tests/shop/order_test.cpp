@@ -25,7 +25,7 @@ struct GoldPurchases : ShopTest {
     int paymentCount() const {
         return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
-    static int savedGold(const std::string& network) { return Connection::loadSave(network)["user"]["coins"].integer(); }
+    static int savedGold(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
     void logIn(const world::Player& who) {
         MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(10);
@@ -61,13 +61,13 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     driver.press("coins_pack_100/btnBuy");
     driver.run(0.5);
     ASSERT_FALSE(world.serverData("orders").empty());
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
     rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get the extra gold
     EXPECT_THROW(driver.touchPoint("coins_pack_30/btnBuy"), drive::ActionError);
     driver.pressKey("back");
     EXPECT_TRUE(Dialog::topmostPopup()->onScreen());
     driver.run(3);
-    EXPECT_EQ(Main::player.gold(), 150);
+    EXPECT_EQ(Main::player.coins(), 150);
     EXPECT_EQ(windowNames(), "");
     EXPECT_EQ(finishedOrderCount(), 1);
     EXPECT_EQ(world.lastRequest("verify").form["social"], "no");
@@ -76,7 +76,7 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     openGoldShop();
     EXPECT_FALSE(driver.find("coins_pack_100/bonus")->isVisible());
     press("coins_pack_100/btnBuy");
-    EXPECT_EQ(Main::player.gold(), 250);
+    EXPECT_EQ(Main::player.coins(), 250);
     rt::log::setSink({});
     EXPECT_EQ(log.find("receipt-"), log.npos);
 }
@@ -87,7 +87,7 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
         {"killed after the credit, before the gold is saved",
          [](GameRun& gameRun) {
              Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::permanentOwner(), [&gameRun] {
-                 if (Main::player.gold() > 30) gameRun.killGame();
+                 if (Main::player.coins() > 30) gameRun.killGame();
              });
          }},
         {"killed before the order is finished at the store", [](GameRun& gameRun) { killGameAtStore(gameRun, "finish", false); }},
@@ -111,12 +111,12 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
             gameRun.start();
             gameRun.driver.run(5);
             gameRun.goToMap();
-            EXPECT_EQ(Main::player.gold(), 330);
+            EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(gameRun.finishedOrderCount(), 1);
 
             gameRun.world.serverData("orders")["order-1"].set("finished", false); // makes the store report the order again
             gameRun.leaveGameAndReturn();
-            EXPECT_EQ(Main::player.gold(), 330);
+            EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(gameRun.finishedOrderCount(), 1);
         });
     }
@@ -151,7 +151,7 @@ TEST(GoldPurchasesAfterRestart, LatePaymentIsCreditedToItsBuyerAfterAGuestCancel
         gameRun.goToMap();
         ASSERT_TRUE(PellSocApi::isNO());
         EXPECT_EQ(gameRun.finishedOrderCount(), 1);
-        EXPECT_EQ(Main::player.gold(), 30);
+        EXPECT_EQ(Main::player.coins(), 30);
         EXPECT_EQ(Connection::saveOfAccount("vkm", gameRun.player.id)["user"]["coins"].integer(), 270);
     });
 }
@@ -175,7 +175,7 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
         // The player pays when the button is pressed for the first time. Later presses only check the same order again.
         press("coins_pack_240/btnBuy");
         EXPECT_EQ(world.requestNames("verify"), "verify");
-        EXPECT_EQ(Main::player.gold(), 30);
+        EXPECT_EQ(Main::player.coins(), 30);
         EXPECT_EQ(finishedOrderCount(), 0);
         EXPECT_TRUE(showsText("once it is confirmed"));
     }
@@ -183,16 +183,16 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     world.setResponse("verify");
     world.setServerCondition({world::Condition::Truncated}, "verify");
     leaveGameAndReturn();
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
 
     world.setServerCondition({}, "verify");
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     leaveGameAndReturn();
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(finishedOrderCount(), 1);
 }
 
@@ -219,7 +219,7 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     EXPECT_EQ(world.requestNames("verify"), "verify verify");
     world.setResponse("verify");
     driver.run(60);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
 
     store.calls.clear();
     driver.run(120);
@@ -245,7 +245,7 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
     EXPECT_TRUE(showsText("Please try again later"));
     store.presetResults.remove("start");
     driver.run(60);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
 
     world.setServerCondition({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
@@ -253,7 +253,7 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
     // these calls arrive now, during the next purchase.
     for (int late = 0; late < 2; ++late) store.dispatch("started");
     driver.run(3);
-    EXPECT_EQ(Main::player.gold(), 370);
+    EXPECT_EQ(Main::player.coins(), 370);
     EXPECT_EQ(paymentCount(), 1);
     EXPECT_EQ(finishedOrderCount(), 2);
 }
@@ -268,7 +268,7 @@ TEST_F(GoldPurchases, GoldShopStaysOpenWhenEarlierOrderIsCredited) {
     world.serverData("orders").remove("order-2"); // the player has not paid for the second order yet
     world.setServerCondition({}, "verify");
     driver.run(60);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_TRUE(InAppPurchaseManger::hasRunningOrder());
     EXPECT_EQ(windowNames(), "BuySeedsPopup");
 }
@@ -290,7 +290,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
         EXPECT_EQ(windowNames(), "") << "the bank must close when the gold has been credited";
         EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
     }
-    EXPECT_EQ(Main::player.gold(), 510);
+    EXPECT_EQ(Main::player.coins(), 510);
     EXPECT_EQ(paymentCount(), 2);
 }
 
@@ -309,7 +309,7 @@ TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
     press("coins_pack_240/btnBuy");
     EXPECT_EQ(paymentCount(), 2);
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
@@ -349,11 +349,11 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     EXPECT_EQ(world.lastRequest("verify").form["social"] + " " + world.lastRequest("verify").form["user_id"], "vkm " + player.id);
     EXPECT_EQ(savedGold("vkm"), 330);
     EXPECT_EQ(savedGold("no"), 30);
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
 
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
-    EXPECT_EQ(Main::player.gold(), 330);
+    EXPECT_EQ(Main::player.coins(), 330);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 330);
 }
 
@@ -369,13 +369,13 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteAccountChange) {
     leaveGameAndReturn();
     EXPECT_EQ(finishedOrderCount(), 1);
     EXPECT_EQ(world.lastRequest("verify").form["user_id"], player.id);
-    EXPECT_EQ(Main::player.gold(), 10);
+    EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
     for (const world::Request& command : world.requests("game"))
         EXPECT_FALSE(command.commandParameters.has("save"))
             << "the second player's save must not be uploaded, because it has not changed";
     logIn(player);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 270);
 }
 
@@ -394,7 +394,7 @@ TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
     store.presetResults.remove("restore");
     leaveGameAndReturn();
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 330);
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
 }
 
 TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
@@ -421,7 +421,7 @@ TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
 }
 
 TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
@@ -456,7 +456,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     driver.run(120);
     store.presetResults.remove("buy");
     press("coins_pack_30/btnBuy");
-    EXPECT_EQ(Main::player.gold(), 60) << "the delayed payment must be credited";
+    EXPECT_EQ(Main::player.coins(), 60) << "the delayed payment must be credited";
     EXPECT_EQ(paymentCount(), 4) << "the game must not order the pack again, because the player has already paid for it";
     EXPECT_EQ(world.serverData("orders").size(), 1);
 }
@@ -479,7 +479,7 @@ TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
     }
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
     EXPECT_EQ(Connection::saveOfAccount("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
@@ -512,7 +512,7 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);
     EXPECT_EQ(Connection::ownerIdOfSave(), "100777");
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(Connection::saveOfAccount("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
@@ -525,7 +525,7 @@ TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceDoesNotBlockPurchases) {
     world.serverData("orders")["order-1"].set("finished", true);
     press("coins_pack_240/btnBuy");
     EXPECT_EQ(paymentCount(), 2);
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedLaterIfSaveFileIsUnreadable) {
@@ -561,7 +561,7 @@ TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
     ASSERT_EQ(Main::player.level(), 5);
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
-    EXPECT_EQ(Main::player.gold(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
     driver.run(5);
     EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
 }
@@ -578,7 +578,7 @@ TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
     EXPECT_EQ(textOf("coins_pack_240/amount"), "240");
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
-    EXPECT_EQ(Main::player.gold(), 330);
+    EXPECT_EQ(Main::player.coins(), 330);
 }
 
 TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
@@ -600,7 +600,7 @@ TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
             << "no order must be placed " << seconds << " s after the end of the sale";
     }
     press("coins_pack_100/btnBuy");
-    EXPECT_EQ(Main::player.gold(), 130);
+    EXPECT_EQ(Main::player.coins(), 130);
 }
 
 TEST_F(GoldPurchases, VerificationRequiresASecureServerAddress) {

@@ -63,7 +63,7 @@ TEST_F(Shop, WorksWithoutAServer) {
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     press("buy_button");
     EXPECT_TRUE(showsText("Gold cannot be bought here.\\nFrom level 16 on you earn it with tasks on the map."));
-    EXPECT_EQ(Main::player.gold(), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
     for (const char* open : {"ShopDialog PurchaseProofPopUp BuySeedsPopup", "ShopDialog PurchaseProofPopUp", "ShopDialog"}) {
         EXPECT_EQ(windowNames(), open);
         pressBack();
@@ -95,7 +95,7 @@ TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
     });
     device.runGame([](GameRun& gameRun) {
         startOffline(gameRun, {});
-        EXPECT_EQ(Main::player.gold(), 1);
+        EXPECT_EQ(Main::player.coins(), 1);
         EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
     });
 }
@@ -173,7 +173,7 @@ TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
     EXPECT_EQ(std::exchange(heard, {}), "closed ") << "only the second request must be reported as closed";
     press("buy_button");
     EXPECT_EQ(std::exchange(heard, {}), "bought closed ");
-    EXPECT_EQ(Main::player.gold(), 500 - 69);
+    EXPECT_EQ(Main::player.coins(), 500 - 69);
 
     PurchaseProofPopUp::getInstance().buyQuest({3, 40, "quest_dialog_cat"}, [] { heard += "skipped"; });
     driver.run(2);
@@ -200,7 +200,7 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
 
     press("item_2/btnBuy", 120);
     press("buy_button");
-    EXPECT_EQ(Main::player.gold(), 160) << "the player must not pay more than the shown price";
+    EXPECT_EQ(Main::player.coins(), 160) << "the player must not pay more than the shown price";
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     EXPECT_EQ(ShopDialogMobile::sales().size(), 2);
     press("close_button");
@@ -237,12 +237,12 @@ TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
     const std::tuple<int, bool, int> prices[] = {{2, false, 20},  {2, true, 29},    {3, false, 90},  {4, false, 95},
                                                  {5, false, 145}, {110, false, 99}, {110, false, 10}};
     for (const auto& [id, inLevel, price] : prices) {
-        const int before = Main::player.gold();
+        const int before = Main::player.coins();
         SCOPED_TRACE(id);
         EXPECT_EQ(Connection::priceOf(shopItem(id), inLevel), price);
         (inLevel ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(shopItem(id).shared_from_this(), {}, {});
         driver.run(0.1);
-        EXPECT_EQ(before - Main::player.gold(), price);
+        EXPECT_EQ(before - Main::player.coins(), price);
     }
 }
 
@@ -267,7 +267,7 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
         press(card);
         press("buy_button");
     }
-    EXPECT_EQ(Main::player.gold(), 500 - 50 - 129 - 20);
+    EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
     EXPECT_EQ(UserBoosters::getCountById(3), locusts + 5);
     EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3)
         << "an offer without a count must contain the usual number of boosters";
@@ -279,7 +279,7 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the usual price must be shown after the offer has ended";
     pressBack();
     EXPECT_EQ(textOf("item_4/btnBuy/price_txt") + textOf("item_3/btnBuy/price_txt"), "95119");
-    EXPECT_EQ(Main::player.gold(), 500 - 50 - 129 - 20);
+    EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
 TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
@@ -294,7 +294,7 @@ TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
     EXPECT_EQ(textOf("amount"), "x5");
     press("buy_button");
     EXPECT_EQ(textOf("amount"), "x3");
-    EXPECT_EQ(Main::player.gold(), 500);
+    EXPECT_EQ(Main::player.coins(), 500);
 }
 
 TEST_F(Shop, ConfigurationCanDisableStatisticsAboutDiscountPacks) {

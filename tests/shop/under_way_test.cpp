@@ -21,7 +21,7 @@ struct PurchaseCase {
 };
 
 const PurchaseCase purchaseCases[] = {
-    {"Lives", {"panelLife/btnAdd", "buy_button"}, "NoMoreLivesDialog", 29, [] { return Main::player.lives == 5; }},
+    {"Lives", {"panelLife/btnAdd", "buy_button"}, "NoMoreLivesDialog", 29, [] { return Main::player.life == 5; }},
     {"BossDamage",
      {"10", "btnPlay", "damag2", "buy_button"},
      "SelectBossDamage PurchaseProofPopUp",
@@ -84,7 +84,7 @@ TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsChargedOnce) {
     EXPECT_TRUE(sale.isReceived());
     Connection::syncPlayerData();
     driver.run(5);
-    EXPECT_EQ(Main::player.gold(), 200 - sale.price);
+    EXPECT_EQ(Main::player.coins(), 200 - sale.price);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 200 - sale.price);
 }
 

@@ -57,7 +57,7 @@ TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     EXPECT_TRUE(driver.find("btnWheel")->isVisible());
 
     Dialog::hideAll();
-    Connection::save(rt::Value::record({{"user", Connection::loadSave()["user"].copy()}}), PellSocApi::NO);
+    Connection::save(rt::Value::record({{"user", Connection::load()["user"].copy()}}), PellSocApi::NO);
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 11);
@@ -87,7 +87,7 @@ TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "80");
     EXPECT_EQ(prizeAtThePointer(), "seeds_50");
     EXPECT_EQ(textOf("title") + textOf("amount"), "Gold50");
-    EXPECT_EQ(Main::player.gold(), 80);
+    EXPECT_EQ(Main::player.coins(), 80);
     press("btnOk");
 
     const std::pair<int, const char*> bought[] = {{7, "booster_5"}, {1, "booster_2"}, {3, "booster_3"}};
@@ -97,7 +97,7 @@ TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
         EXPECT_EQ(prizeAtThePointer(), name);
         pressBack();
     }
-    EXPECT_EQ(Main::player.gold(), 5);
+    EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(UserBoosters::getCountById(5), world::getOrCreateItem(myAccount(), 5)["count"].integer());
     Connection::sendSeeds(25);
     driver.run(2);
@@ -149,7 +149,7 @@ TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
         gameRun.world.setCommandAnswer("wheel", "error");
         gameRun.press("btnSpin", 3);
         EXPECT_FALSE(WheelDialog::isRoll);
-        EXPECT_EQ(Main::player.gold(), 30);
+        EXPECT_EQ(Main::player.coins(), 30);
     });
     device.runGame([](GameRun& gameRun) {
         openWheel(gameRun);
@@ -164,7 +164,7 @@ TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
         gameRun.press("btnOk");
         EXPECT_EQ(gameRun.world.requestNames("game"), "up");
         EXPECT_EQ(gameRun.myAccount()["user"]["coins"].integer(), 40);
-        EXPECT_EQ(Main::player.gold(), 40);
+        EXPECT_EQ(Main::player.coins(), 40);
         EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
         EXPECT_NO_THROW(gameRun.driver.touchPoint("btnStore"));
     });
@@ -179,7 +179,7 @@ TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
     world.setServerCondition({});
     Connection::syncPlayerData();
     driver.run(1);
-    EXPECT_EQ(Main::player.gold(), 80) << "the player must get the prize, because the server has already credited it";
+    EXPECT_EQ(Main::player.coins(), 80) << "the player must get the prize, because the server has already credited it";
 
     world.setCommandAnswer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
     press("btnSpin", 3);
@@ -196,7 +196,7 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     world.setServerCondition({}, "game");
     press("btnSpin", spinSeconds);
     EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
-    EXPECT_EQ(Main::player.gold(), 80);
+    EXPECT_EQ(Main::player.coins(), 80);
     press("btnOk");
 
     const struct { int next, gold, cats; } bought[] = {{4, 105, 0}, {7, 80, 1}};
@@ -208,7 +208,7 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
         world.setServerCondition({}, "game");
         driver.run(20);
         EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
-        EXPECT_EQ(Main::player.gold(), gold);
+        EXPECT_EQ(Main::player.coins(), gold);
         EXPECT_EQ(world::getOrCreateItem(myAccount(), 5)["count"].integer(), cats);
         press("btnOk");
     }

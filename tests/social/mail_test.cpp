@@ -226,9 +226,9 @@ TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
     FriendsLock::instance().addToLock("100001", lifeGift);
     openMail();
     EXPECT_EQ(rowNames(), "mail_100001_6_1 mail_100002_6_1 mail_100003_6_1 ");
-    ASSERT_EQ(Main::player.lives, 3);
+    ASSERT_EQ(Main::player.life, 3);
     for (int row = 0; row < 3; ++row) tap(fmt::format("mail_10000{}_6_1/btnAccept", row + 1));
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
     EXPECT_EQ(rowNames(), "mail_100003_6_1 ");
     EXPECT_EQ(UserMail::hasMail(), 1);
     EXPECT_TRUE(showsText("Your lives are full"));
@@ -251,7 +251,7 @@ TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
     tap("mail_100002_6_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     EXPECT_EQ(UserMail::hasMail(), 2);
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
 }
 
 TEST_F(Mail, OpenedGiftShowsItsContents) {
@@ -270,7 +270,7 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
         EXPECT_EQ(showsText("x25") && showsText("x3"), gift == std::string("gift_1"));
         tap("share_button", 2);
     }
-    EXPECT_EQ(Main::player.gold(), 130);
+    EXPECT_EQ(Main::player.coins(), 130);
     EXPECT_EQ(UserBoosters::getCountById(2), 3);
     EXPECT_EQ(sentCommands("accept_free_coin_gift").size(), 1u);
     EXPECT_FALSE(Dialog::hasAnyDialog());

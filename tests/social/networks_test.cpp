@@ -112,7 +112,7 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
         EXPECT_EQ(friendsManager().allFriends().size(), each.friendCount);
         const SocApiUser& first = *friendsManager().appFriends().at(0);
         EXPECT_EQ(first.network_id + " " + first.nameSurname() + " " + first.sex, "100001 Tom Miller 2");
-        EXPECT_TRUE(first.photoUrl.starts_with(world.url("/pictures/faces/100001")));
+        EXPECT_TRUE(first.photo.starts_with(world.url("/pictures/faces/100001")));
         EXPECT_FALSE(WebBrowser::onScreen);
     }
     EXPECT_EQ(loginOutcomes, "+++");
@@ -432,7 +432,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     const auto ask = [&](const Ids& ids) {
         PellSocApi::getProfiles(ids, {&listener, [&](const SocApiUsers& users) {
                                           for (const SocApiUserPtr& user : users)
-                                              found += user->first_name + (user->photoUrl.empty() ? "?" : " ");
+                                              found += user->first_name + (user->photo.empty() ? "?" : " ");
                                           found += "|";
                                       }});
     };

@@ -30,8 +30,8 @@ struct Outage : LevelDialogTest {
     }
     // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
     static std::string progressText() {
-        return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.gold(),
-                           possessionsText(Connection::loadSave()));
+        return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
+                           possessionsText(Connection::load()));
     }
     std::string expectedProgressText() const {
         return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19";

@@ -76,7 +76,7 @@ TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
     driver.run(12);
     EXPECT_TRUE(isShownAsStuck());
     EXPECT_TRUE(driver.find("friend_100002"));
-    EXPECT_EQ(Main::player.gold(), 30)
+    EXPECT_EQ(Main::player.coins(), 30)
         << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
@@ -136,7 +136,7 @@ TEST_F(HelpRequests, DailyLimitComparesOnlyTheDayOfTheMonth) {
     startAsGuest();
     const auto startOn = [](double time) {
         rt::setWallClock(time);
-        AskFriendsManager::resetOnNewDay();
+        AskFriendsManager::init();
     };
     startOn(fifthOfMarch);
     for (const int level : {7, 9}) AskFriendsManager::askedFriendOnLevel(level);
@@ -185,7 +185,7 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
 
     Connection::savePhoto(rt::Bitmap(7, 7));
     for (const char* address : {"", "https://example.org/stub_50x50.gif"}) {
-        PellSocApi::socApiUser()->photoUrl = address;
+        PellSocApi::socApiUser()->photo = address;
         ask(asker);
     }
     EXPECT_EQ(answers(), "7 default ");

@@ -57,7 +57,7 @@ std::string outputOf(const std::string& command) {
 TEST_F(SimulatedGameServer, SavesProgressAndSendsListOfFriends) {
     startLoggedIn({.level = 12, .gold = 77, .friends = 4});
     EXPECT_EQ(Main::player.level(), 12);
-    EXPECT_EQ(Main::player.gold(), 77);
+    EXPECT_EQ(Main::player.coins(), 77);
     ASSERT_EQ(FriendsManager::instance().appFriends().size(), 4u);
     EXPECT_EQ(FriendsManager::instance().appFriendsHash().at("100002")->level, 13); // this friend is always one level ahead
 
@@ -80,7 +80,7 @@ TEST_F(SimulatedGameServer, TakesNoLifeWhileFrozenHeartAmuletIsActive) {
         driver.run(1);
         Connection::endGame(30, 0, BubbleMain::END_GAME_LOSE_MOVE);
         driver.run(1);
-        EXPECT_EQ(Main::player.lives, daysLeft > 0 ? 5 : 4);
+        EXPECT_EQ(Main::player.life, daysLeft > 0 ? 5 : 4);
         const int secondsLeft = std::max(0, UserBoosters::getCountById(heart)); // for an amulet, the "count" is a time
         EXPECT_NEAR(secondsLeft, daysLeft * day, 60);
         rt::setWallClock(rt::wallClock() + day);
@@ -114,7 +114,7 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
         // Ben has not sent a life yet, so the server must not give Ann a life.
         Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
         goToMap();
-        EXPECT_EQ(Main::player.lives, 0) << "the player must have no lives until the friend has sent one";
+        EXPECT_EQ(Main::player.life, 0) << "the player must have no lives until the friend has sent one";
         driver.press("7");
         press<NoMoreLivesDialog>("ask_button");
         press<SendAskLifeRequestDialog>("friend_" + ben);
@@ -126,7 +126,7 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     EXPECT_TRUE(accountOf(ben)["mail_in"].empty());
     playAs(ann, [&] {
         answerTheMail("sends you a life");
-        EXPECT_EQ(Main::player.lives, 1);
+        EXPECT_EQ(Main::player.life, 1);
     });
 }
 

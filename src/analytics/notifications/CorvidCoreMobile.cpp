@@ -140,7 +140,7 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     // 10 minutes. Each further life takes 25 minutes, so all lives have refilled in 35 minutes. This notification may also appear
     // at night.
     const User& player = Main::player;
-    const int missingLives = player.max_life - player.lives;
+    const int missingLives = player.max_life - player.life;
     if (allowed.lives && missingLives > 0)
         localPush(LOCALPUSH_LIFES, (missingLives - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
@@ -195,7 +195,7 @@ void CorvidCoreMobile::planPurchaseReminders(ReminderPlan& plan) const {
     const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
     if (UserBoosters::hasAmulet(vip) && UserBoosters::getAmuletTime(vip) > 0)
         addDaytimeReminder(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
-    if (Main::player.gold() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
+    if (Main::player.coins() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
 }
 
 void CorvidCoreMobile::addDaytimeReminder(ReminderPlan& plan, int id, std::int64_t seconds) const {

@@ -103,7 +103,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
 }
 
 void BoosterCat::onPiecesLanded() {
-    endAnimation();
+    markAnimationAsEnded();
     reportCompletionAndShutDown();
 }
 

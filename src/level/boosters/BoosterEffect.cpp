@@ -24,8 +24,9 @@ rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLay
 
 bool BoosterEffect::boosterPlay() { return levelPart<RunningBoosterAnimations>().count > 0; }
 
-// Must be called when the animation of a booster begins. The player cannot leave the level until endAnimation() is called.
-void BoosterEffect::beginAnimation() {
+// Must be called when the animation of a booster begins. The player cannot leave the level until markAnimationAsEnded() is
+// called.
+void BoosterEffect::markAnimationAsStarted() {
     // Count the animations that are running in this level. boosterPlay() returns true while there are any. Count this animation
     // only once, even if this function is called again.
     if (!isPlaying_) ++levelPart<RunningBoosterAnimations>().count;
@@ -35,7 +36,7 @@ void BoosterEffect::beginAnimation() {
     BubbleMain::getInstance()->pauseTimeForHelper(true);
 }
 
-void BoosterEffect::endAnimation() {
+void BoosterEffect::markAnimationAsEnded() {
     if (isPlaying_) --levelPart<RunningBoosterAnimations>().count;
     isPlaying_ = false;
     BubbleMain::getInstance()->pauseTimeForHelper(false); // the countdown usually continues at the player's next touch

@@ -20,8 +20,9 @@ public:
     static bool boosterPlay(); // true while any booster animation plays
 
 protected:
-    void beginAnimation(); // must be called when the animation begins; also stops the countdown of a timed level
-    void endAnimation();   // must be called when the animation ends; the countdown usually continues at the player's next touch
+    void markAnimationAsStarted(); // must be called when the animation begins; also stops the countdown of a timed level
+    void
+    markAnimationAsEnded(); // must be called when the animation ends; the countdown usually continues at the player's next touch
     void keepScreenFromRotating(); // until this animation or the level ends
     void onShutDown() override;
     // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterEffect ends earlier.

@@ -172,7 +172,7 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
 // the second cell. Then BubbleField swaps the two pieces. The parameter is not needed, because this object already knows both
 // cells.
 void BoosterHand::applyToCell(BubbleCell*) {
-    beginAnimation(); // until finish() is called, the player cannot leave the level
+    markAnimationAsStarted(); // until finish() is called, the player cannot leave the level
 
     // Put the hand over the second cell, in front of everything else.
     levelClock().remove(glideTween_); // the hand may still be on its way

@@ -53,7 +53,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     waitingPieces_.assign(pieces.begin(), pieces.end()); // each of them waits for its raindrop
 
     // Until finish() is called, the player cannot leave the level, touch the field or rotate the screen.
-    beginAnimation();
+    markAnimationAsStarted();
     field.lockField();
     keepScreenFromRotating();
 
@@ -149,7 +149,7 @@ void BoosterPlusOne::finish() {
     darkOverlay_->dispose();
 
     // Let the player leave the level again, and continue the countdown of a timed level.
-    endAnimation();
+    markAnimationAsEnded();
     BubbleMain::getInstance()->startCountdown();
 
     shutDown(); // ends this object's timers; the object itself exists until the end of the game step

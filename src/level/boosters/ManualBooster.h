@@ -11,13 +11,13 @@ public:
     BubbleCell* cell() const { return cell_; }
     virtual void applyToCell(BubbleCell* target) {
         cell_ = target;
-        beginAnimation();
+        markAnimationAsStarted();
     }
 
 protected:
     void finish() {
         reportCompletion();
-        endAnimation();
+        markAnimationAsEnded();
         shutDown();
     }
 

@@ -88,14 +88,14 @@ void BubbleCell::setSnowDepth(int level) {
 
     // The first snow puts out the fuse of a cherry bomb.
     CherryBombBall* const bomb = cherryBombIn(ball_); // null if the cell contains no cherry bomb
-    if (snowDepth_ == 0 && bomb) bomb->extinguishFuse();
+    if (snowDepth_ == 0 && bomb) bomb->extinguish();
 
     snowDepth_ = level;
 
     // When all snow has melted, the fuse burns again. The piece may also get a bonus.
     if (snowDepth_ == 0) {
         giveThawBonus();
-        if (bomb) bomb->lightFuse();
+        if (bomb) bomb->ignite();
     }
 
     updateView(); // draws the new snow

@@ -44,7 +44,7 @@ void BeatFriendOnMapDialog::fillLayout() {
 
     // Show the name and the photo of the friend. The layout calls the friend "looser".
     setTextOf("looser_name", Translit::convertFromRu(friend_->first_name)); // in Latin letters
-    Portrait{friend_->photoUrl, friend_->vip}.showIn(*this, "looser_avatar", "vip_sticker");
+    Portrait{friend_->photo, friend_->vip}.showIn(*this, "looser_avatar", "vip_sticker");
     getChild<Container>("looser_frame").hint = friend_->nameSurname();
 }
 

@@ -28,7 +28,7 @@ void openLevelLostDialog(const std::shared_ptr<Game>& record) {
     // In both cases, report the loss when the dialog has closed.
     if (record->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
-        window.lostLevel = record;
+        window.game = record;
         window.onClose = &reportGivenUpLevel;
         window.show();
     } else {

@@ -143,7 +143,7 @@ void LevelFailedLastChanceDialog::showSidePanel(SidePanel kind) {
     getChild("permissionPanel").setVisible(kind == SidePanel::FacebookPermission);
 
     // Show the friend's photo on the friend panel. If this panel is hidden, this has no visible effect.
-    if (friendToAsk_) Portrait{friendToAsk_->photoUrl, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
+    if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
     enableAskButton(friendToAsk_ != nullptr);
 
     // Centre the dialog together with its panel. If the dialog is not open yet, the base class does this when it appears.

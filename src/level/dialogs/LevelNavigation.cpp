@@ -16,7 +16,7 @@ constexpr int levelOpenDelayFrames = 60, mapOpenDelayFrames = 30; // in frames o
 
 bool LevelNavigation::hasLife() {
     Map::updateLivesFromSave(); // a life may have regenerated during the level
-    return Main::player.lives > 0;
+    return Main::player.life > 0;
 }
 
 void LevelNavigation::spendLifeForLevel(OwnedCallback<> then) {

@@ -31,7 +31,7 @@ constexpr const char* amuletIcon = "icon_amuletOfLife";
 
 ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(id); }
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
-bool hasFewerThanMaxLives() { return Main::player.lives < Main::player.max_life; }
+bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; }
 
 } // namespace
 
@@ -83,7 +83,7 @@ void NoMoreLivesDialog::showLives() {
     const double livesBetweenHearts = (Main::player.max_life - 1) / (heartCount - 1.0); // 1 or 1.75
     for (int heart = 1; heart <= heartCount; ++heart) {
         const double neededLives = 1 + (heart - 1) * livesBetweenHearts;
-        getChild("life" + std::to_string(heart)).setVisible(Main::player.lives >= neededLives);
+        getChild("life" + std::to_string(heart)).setVisible(Main::player.life >= neededLives);
     }
 
     // A player who has all lives needs no more, so disable the buttons.
@@ -193,7 +193,7 @@ void NoMoreLivesDialog::onHideCompleteHandler() {
     if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
 
     // If the player wanted to play a level but still has no lives, offer the mini-game, which needs no lives.
-    if (openedFrom_ == MAP_LEVEL && Main::player.lives < 1 && MinerManager::isEnabled())
+    if (openedFrom_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::isEnabled())
         Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }

@@ -10,7 +10,7 @@ namespace hollyfen {
 
 Portrait Portrait::ofPlayer() {
     const auto& profile = Main::player.socData;
-    return {profile ? profile->photoUrl : std::string(),
+    return {profile ? profile->photo : std::string(),
             UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW))};
 }
 

@@ -142,7 +142,7 @@ private:
         if (piece && (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || hasLastHitPoint)) {
             hitPiece(cell, *piece);
         } else if (canDamagePiece && piece->isMiniBasket()) {
-            static_cast<MiniBasketBall&>(*piece).spillVegetables();
+            static_cast<MiniBasketBall&>(*piece).overturn();
         } else if (canDamagePiece && piece->hasHitPoints()) {
             piece->upgradeFast(); // takes several hit points from a snail
             if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);

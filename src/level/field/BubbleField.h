@@ -280,7 +280,7 @@ private:
     void makeRandomItemBoring();
 
     // -- BubbleField_remix.cpp
-    void shufflePieces();
+    void remix();
     Balls tryToRemix();
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);
@@ -350,7 +350,7 @@ private:
     std::deque<BubbleActionsPack> animData_;
     double speedBonus_ = 0; // makes each step of a fall faster than the previous step
     std::optional<BubbleCombination> lastCombination_;
-    // The pieces in a new order that allows a move. checkForPossibleMoves() stores this order, and shufflePieces() uses it.
+    // The pieces in a new order that allows a move. checkForPossibleMoves() stores this order, and remix() uses it.
     Balls savedRemixedBalls_;
 };
 

@@ -79,7 +79,7 @@ BubbleField::Balls BubbleField::tryToRemix() {
 }
 
 // Returns true if a move is possible now or after a shuffle. In the second case, stores the new order of the pieces, but does not
-// move any piece yet. If the level continues, shufflePieces() puts the pieces into this order.
+// move any piece yet. If the level continues, remix() puts the pieces into this order.
 bool BubbleField::checkForPossibleMoves() {
     if (!moveHint_->getSuggestedComboCells().empty()) return true;
     const Cells cells = getRemixableCells();
@@ -94,12 +94,12 @@ void BubbleField::assurePossibleMoves() {
     if (!moveHint_->getSuggestedComboCells().empty())
         unlockField();
     else
-        shufflePieces();
+        remix();
 }
 
 // Called when the player cannot make a move. Shuffles the pieces and shows this with an animation. If no shuffle makes a move
 // possible, the level ends.
-void BubbleField::shufflePieces() {
+void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
     enter(Phase::Locked); // the player cannot touch the pieces during the shuffle

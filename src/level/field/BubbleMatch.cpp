@@ -319,7 +319,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 // - triggerBalls: the two pieces that the player has swapped, or the pieces that a booster has hit; empty if pieces have fallen.
 //   If a match creates a bomb, the bomb appears at one of these pieces, if possible.
 // - strongTrigger: true if a booster has hit `triggerBalls`, so that they are collected even if they do not match
-bool BubbleMatch::searchForMatches(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
+bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     if (!collectMode) return BubbleSuggest::hasCombinations(cells);
@@ -345,7 +345,7 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     // Swap the two cells in the grid, search for a match, and undo the swap. The player sees nothing of this.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     constexpr bool collectMode = false; // only search for a match, and do not collect it
-    const bool makesMatch = searchForMatches(cells, collectMode, swappedBalls);
+    const bool makesMatch = search(cells, collectMode, swappedBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }

@@ -24,18 +24,17 @@ public:
     // `collectMode`: true if the matching pieces are also collected.
     // `triggerBalls`: the two pieces of a swap, or the pieces that a booster removes.
     // `strongTrigger`: true if `triggerBalls` are collected even if they do not match. The list must then not be empty.
-    static bool searchForMatches(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {},
-                                 bool strongTrigger = false);
+    static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     // Collects all matches. Returns false if there are none. `swappedBalls`: the two pieces that the player has just swapped;
     // empty if pieces have fallen since the swap.
     static bool collectMatches(CellGrid& cells, const Balls& swappedBalls) {
         constexpr bool collectMode = true;
-        return searchForMatches(cells, collectMode, swappedBalls);
+        return search(cells, collectMode, swappedBalls);
     }
     // Collects these pieces even if they do not match, and all matches. `balls` must not be empty.
     static void collectBalls(CellGrid& cells, const Balls& balls) {
         constexpr bool collectMode = true, strongTrigger = true;
-        searchForMatches(cells, collectMode, balls, strongTrigger);
+        search(cells, collectMode, balls, strongTrigger);
     }
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& swappedBalls = {});
     // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.

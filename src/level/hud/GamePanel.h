@@ -31,7 +31,7 @@ class VegetablesPanel;
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
-    static GamePanel* existingInstance() { return instance; }
+    static GamePanel* exist() { return instance; }
     static bool stopGame(); // does not stop anything; returns true if the level has ended
     // The scores of the player's friends on this level, as a list of records {user_id, score}. Must be set before the panel is
     // created.

@@ -174,7 +174,7 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     const rt::Weak<Container> weakAvatar(avatar.get());
     const auto showPhoto = [weakAvatar](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *weakAvatar.get()); };
     const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); };
-    ImageLoaderA::addLoading(user.photoUrl, showPhoto, isStillNeeded);
+    ImageLoaderA::addLoading(user.photo, showPhoto, isStillNeeded);
 }
 
 // Shows the photo of the player or a friend. Called when the photo has been loaded. `avatar`: the frame in which the photo

@@ -50,15 +50,15 @@ void IngredientsManager::addIngredientCreated(int type) {
 void IngredientsManager::addIngredientCollected(int type) {
     const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
     if (kind == kinds_.end()) return;
-    ++kind->collectedCount;
+    ++kind->collected;
     updateQueue();
 }
 
 int IngredientsManager::countToCreate(const IngredientConfiguration& kind) const {
-    const int onField = kind.createdCount - kind.collectedCount;
+    const int onField = kind.created - kind.collected;
     const int due = kind.countToCreate(onField, turn_);
     // Do not create more pepperboxes than the player must collect.
-    return kind.type == BallType::PEPPERBOX ? std::min(due, kind.requiredCount - kind.createdCount) : due;
+    return kind.type == BallType::PEPPERBOX ? std::min(due, kind.required - kind.created) : due;
 }
 
 // The queue contains each type as often as the level should create a piece of this type now.

@@ -147,17 +147,17 @@ void MegaHarvest::plantBomb() {
 // Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
 // left.
 void MegaHarvest::convertRemainingMovesOrTimeToScore() {
-    conversionsToScoreLeft_ = movesOrTimeUnitsLeft();
-    if (conversionsToScoreLeft_ <= 0) return level().checkEndGame();
+    movesOrTimeUnitsToConvert_ = movesOrTimeUnitsLeft();
+    if (movesOrTimeUnitsToConvert_ <= 0) return level().checkEndGame();
     isStepRunning_ = true;
     rt::clock().everySeconds(
-        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, conversionsToScoreLeft_);
+        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, movesOrTimeUnitsToConvert_);
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points.
 void MegaHarvest::convertNextMoveOrTimeToScore() {
     convertMoveOrTimeToScore();
-    if (--conversionsToScoreLeft_ > 0) return;
+    if (--movesOrTimeUnitsToConvert_ > 0) return;
     isStepRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();

@@ -47,7 +47,7 @@ void MinerHelpDialog::fillLayout() {
 
 void MinerHelpDialog::showFriendToAsk() {
     const Container& panel = getChild<Container>("rightPanel");
-    const Portrait portrait = friend_ ? Portrait{friend_->photoUrl, friend_->vip} : Portrait{};
+    const Portrait portrait = friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{};
     portrait.showIn(panel, "avatar", "vip_sticker");
     const bool mayAsk = friend_ && !isAskingFriend_;
     panel.getChild("ask_button").setTouchable(mayAsk);

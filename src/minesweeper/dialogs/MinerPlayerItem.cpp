@@ -111,9 +111,9 @@ void MinerPlayerItem::loadProfile() {
 void MinerPlayerItem::onProfileLoaded(const SocApiUser& user) {
     if (user.network_id != topListEntry_["id"].text()) return;
     topListEntry_.set("name", user.first_name);
-    topListEntry_.set("photo", user.photoUrl);
+    topListEntry_.set("photo", user.photo);
     showName(Translit::convertFromRu(user.first_name));
-    Portrait{user.photoUrl}.showIn(*this, "avatar", "vip_sticker");
+    Portrait{user.photo}.showIn(*this, "avatar", "vip_sticker");
 }
 
 } // namespace hollyfen

@@ -52,19 +52,19 @@ MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::si
 
 MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSize)
     : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::visualRandom().integerBelow(2)) {
-    createCellsAndMines({});
+    init({});
 }
 
 void MinerField::restart(std::vector<int> mines) {
     coverType_ = 1 - coverType_; // switches between reeds and leaves
-    createCellsAndMines(std::move(mines));
+    init(std::move(mines));
     start();
     dispatch(SapperEvent::UPDATE);
 }
 
 // Creates the field for a new game of minesweeper. `mines`: the numbers of the cells with mines, counted row by row from 0. If
 // the list is empty, the mines are placed at random.
-void MinerField::createCellsAndMines(std::vector<int> mines) {
+void MinerField::init(std::vector<int> mines) {
     // Forget the previous game.
     gameTimerOwner_ = std::make_unique<rt::Owner>(); // cancels the timers of the previous game
     explosions_ = score_ = openedCell_ = openedBomb_ = 0;

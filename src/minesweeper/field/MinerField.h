@@ -55,7 +55,7 @@ public:
 private:
     enum class Phase { NotStarted, Playing, Booster, AskingForHelp, Lost, Won };
 
-    void createCellsAndMines(std::vector<int> mines);
+    void init(std::vector<int> mines);
     std::vector<int> chooseMinePlaces() const;
     // Returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it.
     bool tryToPlaceMines(const std::vector<int>& mines);

@@ -40,7 +40,7 @@ void addProgress(rt::Value& condition, const rt::Value& message) {
 // mark, because the game always uploads a guest's whole save.
 void markChangesAsUnsent() {
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) Connection::loadSave().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
+    if (!isGuest) Connection::load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
 }
 
 } // namespace
@@ -58,7 +58,7 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 // Returns true if `questLists_` was read from the current save. The player may have changed to another account since then.
 bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
     if (currentSaveName() != loadedSaveName_) return false;
-    const rt::Value questsInSave = Connection::loadSave(currentSaveName())[questsSaveKey];
+    const rt::Value questsInSave = Connection::load(currentSaveName())[questsSaveKey];
     if (!questsInSave.isRecord()) return !hasQuestsInSave_; // the save contains no quests, as before
     // If another account of the same social network has logged in, the save has the same name, but contains another object.
     return questsInSave.isSameObject(questLists_.data());
@@ -72,7 +72,7 @@ void QuestMobileLocalStorage::loadCurrentSave() {
 
     // Read which quests the player has started and completed.
     const std::string saveName = currentSaveName();
-    const rt::Value questsInSave = Connection::loadSave(saveName)[questsSaveKey];
+    const rt::Value questsInSave = Connection::load(saveName)[questsSaveKey];
     loadedSaveName_ = saveName;
     hasQuestsInSave_ = questsInSave.isRecord();
     questLists_ = QuestLists(questsInSave);

@@ -82,7 +82,7 @@ void addToAcceptedGiftCount(int count) {
 
 void addLives(int count) {
     Connection::uploadSaveWithNextCommand(); // otherwise the game server's next answer would remove the lives again
-    const int lives = std::min(Connection::loadSave()["user"]["life"].integer() + count, Main::player.max_life);
+    const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
 }
 
@@ -262,7 +262,7 @@ void GP::onInboxConfirmed() {
 
     // Collect the ids of all gifts and wishes that the player can accept. The two limits apply only to gifts.
     const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday();
-    const int missingLives = Main::player.max_life - Main::player.lives;
+    const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
     bool isDailyLimitReached = false, hasAllLives = false;

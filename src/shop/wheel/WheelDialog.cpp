@@ -62,9 +62,9 @@ void reloadPlayerAndWheelData(OwnedCallback<> onFailed, OwnedCallback<const rt::
 
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedAmountOf(const Manager::Prize& prize) {
-    if (prize.isGold()) return Main::player.gold();
+    if (prize.isGold()) return Main::player.coins();
     const auto booster = GiftContentItemView::findBooster(prize.name);
-    if (!booster) return Main::player.lives;
+    if (!booster) return Main::player.life;
     return SaveRecord::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
 }
 
@@ -197,7 +197,7 @@ void WheelDialog::showOffer() {
     // gold may then already contain the prize, but the player must not see the prize yet.
     if (!isRoll) {
         offer_ = findOffer();
-        shownGold_ = Main::player.gold();
+        shownGold_ = Main::player.coins();
     }
 
     // Show the gold, and write the prices on the buttons.

@@ -36,7 +36,7 @@ bool WheelOfFortuneManager::canShow() {
     return Main::player.level() > GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL && !PellSocApi::isNO();
 }
 
-bool WheelOfFortuneManager::haveFailedTry() { return Connection::loadSave()[std::string_view(paidSpinKey)].boolean(); }
+bool WheelOfFortuneManager::haveFailedTry() { return Connection::load()[std::string_view(paidSpinKey)].boolean(); }
 
 double WheelOfFortuneManager::getLastTurnTime() {
     return SharedManager::getSetting(settingsGroup, lastSpinTimeKey).number(rt::wallClock() * 1000);

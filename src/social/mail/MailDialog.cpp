@@ -29,7 +29,7 @@ bool asksForLife(const Letter& letter) { return letter.request_id == Connection:
 // also count, although the server has not added them yet. Otherwise, quick taps could exceed the maximum.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() &&
-           Main::player.lives + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;
+           Main::player.life + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;
 }
 
 // Sends a life to a friend who has asked for one. Thanks a friend who has sent a life, if the player has already sent a life to

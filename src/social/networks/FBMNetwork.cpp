@@ -43,7 +43,7 @@ SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     const auto user = std::make_shared<SocApiUser>();
     user->network_id = id;
     user->setName(profile["first_name"].text(), profile["last_name"].text());
-    user->photoUrl = photoUrlOf(profile);
+    user->photo = photoUrlOf(profile);
     user->sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
     return user;
 }
@@ -65,7 +65,7 @@ SocApiUserPtr readInvitableFriend(const Value& profile) {
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
 
-    user->photoUrl = photoUrlOf(profile);
+    user->photo = photoUrlOf(profile);
     user->sex = SocApiUser::MALE; // the default, because Facebook does not send the gender of these friends
     return user;
 }
@@ -109,7 +109,7 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
 
-            referrerId_ = last32BitsOfId(request["from"]["id"].text()); // the friend who has sent the request
+            referrer_ = last32BitsOfId(request["from"]["id"].text()); // the friend who has sent the request
             break;
         }
 
@@ -237,7 +237,7 @@ void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
 
         // Load the address of the photo, and add it to the profile.
         sendGetRequest(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
-            user->photoUrl = picture["data"]["url"].text();
+            user->photo = picture["data"]["url"].text();
             callback({user});
         });
     });

@@ -22,7 +22,7 @@ public:
     // referrer()). Then dispatches API_READY.
     void start() override;
 
-    int referrer() const override { return referrerId_; }
+    int referrer() const override { return referrer_; }
     std::string getUserNetworkId() const override { return startParams_["id"].text(); }
     void getAppUserInfo(UsersCallback callback) override;
     void getAppFriends(UsersCallback callback) override;
@@ -65,7 +65,7 @@ private:
                                   IdsCallback onCancel);
 
     rt::Value startParams_;
-    int referrerId_ = 0;
+    int referrer_ = 0;
     std::string locale_; // the player's locale, for example "ru_RU"
     struct ProfileRequest {
         Ids ids;

@@ -48,7 +48,7 @@ WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photoUrl = profile["pic_50"].text();
+    user.photo = profile["pic_50"].text();
     user.sex = profile["sex"].integer(1) == 0 ? SocApiUser::MALE : SocApiUser::FEMALE;
     user.birthDate = profile["birthday"].text();
 }

@@ -38,7 +38,7 @@ WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photoUrl = profile["pic_1"].text();
+    user.photo = profile["pic_1"].text();
     user.sex = std::string(profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE);
     user.birthDate = profile["birthday"].text();
 }

@@ -36,7 +36,7 @@ WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) cons
 }
 
 void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
-    user.photoUrl = profile["photo_medium"].text();
+    user.photo = profile["photo_medium"].text();
     user.setLargePhotoUrl(profile["photo_200"].text());
     const bool isSexKnown = profile["sex"].boolean(); // 0: unknown
     user.sex = isSexKnown ? profile["sex"].text() : "";

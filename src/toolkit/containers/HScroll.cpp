@@ -91,7 +91,7 @@ void HScroll::updateItemVisibility() {
     // Show an item if any part of it is inside the visible area. `corner` is the item's upper left corner.
     for (const rt::DisplayPtr& item : items()) {
         const rt::Point corner = contentToViewport.transformedPoint(item->position() - pivotOffset(*item));
-        const double itemStart = coordinateAlongScroll(corner); // y in a vertical list, x in a horizontal list
+        const double itemStart = coordinateInScrollDirection(corner); // y in a vertical list, x in a horizontal list
         item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);
     }
 }
@@ -135,7 +135,7 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
         // Scroll the list. scrollTo() also moves the thumb. Example: if the finger has moved by a tenth of the thumb's way, the
         // list scrolls by a tenth of its length. Do not use the thumb's coordinates here, because they are truncated to whole
         // units.
-        const double thumbMovement = coordinateAlongScroll(event.touch.movementIn(*this));
+        const double thumbMovement = coordinateInScrollDirection(event.touch.movementIn(*this));
         scrollTo(scrollPos() + thumbMovement * scrollMax / thumbRange);
     } else if (event.ended()) {
         snap();

@@ -120,7 +120,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
 
     // Scroll the list. The scroll position counts columns or rows, so convert the finger's movement. The minus sign is needed
     // because a finger that moves up or to the left shows later items.
-    const double movement = coordinateAlongScroll(touch.movementIn(*viewport_.get()));
+    const double movement = coordinateInScrollDirection(touch.movementIn(*viewport_.get()));
     const double movedColumnsOrRows = movement / scrollStep_;
     scrollTo(scrollPosition_ - movedColumnsOrRows);
 
@@ -131,7 +131,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
 
 void PagedList::updateDraggedDistance(const rt::Touch& touch) {
     // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
-    draggedDistance_ -= coordinateAlongScroll(touch.globalPosition - touch.previousGlobalPosition);
+    draggedDistance_ -= coordinateInScrollDirection(touch.globalPosition - touch.previousGlobalPosition);
 }
 
 // Returns true if the finger has hardly moved. On a button, it can move farther than elsewhere before the list scrolls.

@@ -34,7 +34,7 @@ protected:
     void snap(); // slowly moves the list to a whole column or row
     void stopSnap();
     const std::vector<rt::DisplayPtr>& items() const;
-    double coordinateAlongScroll(rt::Point point) const { return isVertical() ? point.y : point.x; }
+    double coordinateInScrollDirection(rt::Point point) const { return isVertical() ? point.y : point.x; }
     void placeContent(); // moves the content to the scroll position
 
     rt::Weak<rt::Sprite> viewport_, content_;

@@ -47,7 +47,7 @@ Engine& engine() {
 
 // Sets the root, the object whose FRAME events move the particles. Called before the first effect starts. By default, this is the
 // root of the game's display tree.
-void ParticleManager::setRoot(rt::DisplayObject* root) {
+void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
     Engine& state = engine();
     if (root == state.root.get()) return; // nothing has changed
@@ -68,7 +68,7 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     if (isPaused) return;
 
     // The root sends the events that move the particles. Without a root, there are no effects.
-    if (!engine().root) setRoot(); // looks for the root
+    if (!engine().root) init(); // looks for the root
     if (!engine().root) return;
 
     const ParticlesPreset* const preset = ParticlesPreset::find(key);

@@ -17,7 +17,7 @@ public:
     // `preset` is the key of a ParticlesPreset. `rotation` is the angle of the particles in radians; 0: the preset decides.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);
     // Sets the object whose FRAME events move the particles. Null: use the game's root object.
-    static void setRoot(rt::DisplayObject* root = nullptr);
+    static void init(rt::DisplayObject* root = nullptr);
 
 private:
     static void onFrame();

@@ -100,7 +100,7 @@ struct LevelDialogs : LevelDialogTest {
         press<QuitLevelDialog>("btnCancel");
     }
     static void setLives(int lives) {
-        const rt::Value save = Connection::loadSave();
+        const rt::Value save = Connection::load();
         save["user"].set("life", lives);
         Connection::save(save);
         Map::updateLivesFromSave();
@@ -129,7 +129,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     replaceLevel(12, GetParam());
     goToMap();
     enterLevel();
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
 
     // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
     playToTheEnd();
@@ -140,7 +140,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     EXPECT_EQ(levelPlayer.level().gameState, first);
     EXPECT_EQ(first->score, score);
     EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
-    EXPECT_EQ(Main::player.gold(), 500 - (type == Game::ON_TIME ? 19 : 29));
+    EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reportedResults, Reports());
 
     // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
@@ -151,7 +151,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     replaceLevel(12, GetParam(), true);
     startLevel();
     EXPECT_EQ(reportedResults, Reports{resultText(loss)});
-    EXPECT_EQ(Main::player.lives, 3);
+    EXPECT_EQ(Main::player.life, 3);
 
     // The player quits the level, has no lives left, buys lives, and starts the level again.
     setLives(0);
@@ -161,7 +161,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     if (!isBoss()) press<LevelInfoDialog>("btnPlay");
     startLevel();
     EXPECT_EQ(reportedResults, (Reports{resultText(loss), resultText(BubbleMain::END_GAME_SURRENDER)}));
-    EXPECT_EQ(Main::player.lives, 4);
+    EXPECT_EQ(Main::player.life, 4);
 
     // The player returns to the map, enters the level again and wins.
     quitLevel();
@@ -309,7 +309,7 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     EXPECT_EQ(reportedResults, Reports{resultText(BubbleMain::END_GAME_WIN)});
     EXPECT_EQ(Userlevels::getLevelById(13)["score"].integer(), score);
     EXPECT_EQ(Main::player.level(), 14);
-    EXPECT_EQ(Main::player.lives, 5);
+    EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeNextAttempt) {
@@ -688,7 +688,7 @@ TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
     levelPlayer.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
     press<NoMoreCombinationsBossDialog>("retry_button");
     startLevel();
-    EXPECT_EQ(Main::player.lives, 3);
+    EXPECT_EQ(Main::player.life, 3);
 
     levelPlayer.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
     press<NoMoreCombinationsBossDialog>("retry_button");
@@ -696,7 +696,7 @@ TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
     press<SelectBossDamage>("damag2");
     press<NoMoreLivesDialog>("close_button");
     EXPECT_TRUE(Display::isMap());
-    EXPECT_EQ(Main::player.gold(), 100) << "the game must not sell extra damage for a level that cannot start";
+    EXPECT_EQ(Main::player.coins(), 100) << "the game must not sell extra damage for a level that cannot start";
 }
 
 TEST_F(LevelDialogs, ExtraDamageToBossIsBoughtOnlyAfterConfirmation) {
@@ -720,7 +720,7 @@ TEST_F(LevelDialogs, ExtraDamageToBossIsBoughtOnlyAfterConfirmation) {
     press<PurchaseProofPopUp>("buy_button");
     waitForLevel();
     EXPECT_EQ(Game::extraDamageToBoss, 1);
-    EXPECT_EQ(Main::player.gold(), 10 - 9);
+    EXPECT_EQ(Main::player.coins(), 10 - 9);
 }
 
 TEST_F(LevelDialogs, BuyingMovesWithoutEnoughGoldOpensTheGoldShop) {
@@ -849,7 +849,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
         EXPECT_EQ(offer.price(), "29");
         if (!isLifted) lift();
         driver.run(1);
-        EXPECT_EQ(Main::player.gold(), 100)
+        EXPECT_EQ(Main::player.coins(), 100)
             << "the player pressed the button while it showed the price 4, so the game must not charge 29";
     }
 }

@@ -56,20 +56,20 @@ void CherryBombBall::hideCountdownTimer() {
     if (timer_) timer_->setVisible(false);
 }
 
-void CherryBombBall::lightFuse() {
+void CherryBombBall::ignite() {
     if (!fire_ || fire_->isDisposed()) return; // the flame was disposed together with the bomb's previous image
     if (!fire_->parent() && currentImage) currentImage->add(fire_);
     fire_->setVisible(true);
 }
 
-void CherryBombBall::extinguishFuse() {
+void CherryBombBall::extinguish() {
     if (fire_) fire_->setVisible(false);
 }
 
 std::shared_ptr<BallImage> CherryBombBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (timer_) add(timer_);
-    lightFuse();
+    ignite();
     return image;
 }
 

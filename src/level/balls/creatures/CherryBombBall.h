@@ -20,8 +20,8 @@ public:
     void setCountdownTime(int moves);                                      // 0 to 99
     const CherryBombTimer* countdownTimer() const { return timer_.get(); } // null after the bomb was defused
     void hideCountdownTimer();
-    void lightFuse();
-    void extinguishFuse();
+    void ignite();
+    void extinguish();
 
     void explode();                                // plays the explosion; does not affect other cells
     std::function<void()> explodeCompleteCallback; // called 1000 ms after the end of the explosion

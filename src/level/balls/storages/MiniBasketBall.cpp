@@ -31,7 +31,7 @@ BasketBall::Layout MiniBasketBall::layout() const {
 
 // A mini basket is a piece that collects vegetables. Called when a bomb or another special piece hits the basket. All collected
 // vegetables fall out, so the player has to collect them again.
-void MiniBasketBall::spillVegetables() {
+void MiniBasketBall::overturn() {
     // A full basket keeps its vegetables. A basket that is still tipping over cannot tip over again.
     BubbleField* const field = BubbleField::getInstance();
     if (!field || isFull() || overturnInProcess_) return;

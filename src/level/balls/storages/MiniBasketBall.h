@@ -13,7 +13,7 @@ public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds
 
     bool isLarge() const override { return false; }
-    void spillVegetables(); // does nothing if the basket is full or still rocking
+    void overturn(); // does nothing if the basket is full or still rocking
 
 protected:
     Layout layout() const override;

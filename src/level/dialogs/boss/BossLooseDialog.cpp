@@ -24,7 +24,7 @@ void BossLooseDialog::fillLayout() {
     onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
 }
 
-TopFriendsDialog::TopFriendsData BossLooseDialog::topFriendsData() const { return {lostLevel->level}; }
+TopFriendsDialog::TopFriendsData BossLooseDialog::topFriendsData() const { return {game->level}; }
 
 void BossLooseDialog::onShowCompleteHandler() {
     rt::timers().afterMilliseconds(reportDelayMilliseconds, this, [this] { runOnce(onComplete); });

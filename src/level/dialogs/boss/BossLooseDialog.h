@@ -10,7 +10,7 @@ class Game;
 // Opens when the player has lost or left a boss level. The player can try the level again or return to the map.
 class BossLooseDialog : public SingleDialog<BossLooseDialog, TopFriendsDialog> {
 public:
-    std::shared_ptr<Game> lostLevel;
+    std::shared_ptr<Game> game;
     std::function<void()> onClose; // called once, when the dialog closes, even if the player tries the level again
     // Called once, shortly after the dialog has opened. If the dialog closes before that, called as soon as it has closed.
     std::function<void()> onComplete;

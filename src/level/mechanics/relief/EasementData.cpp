@@ -27,20 +27,20 @@ void EasementData::parse(const rt::Value& data) {
     // "borders" contains two scores, for example 100 and 200. They decide how many types of pieces fall more often: one type up
     // to a score of 100, two types up to 200, and three types above.
     if (const rt::Value list = data["borders"]; list.exists()) {
-        scoreLimits.clear();
+        borders.clear();
         for (const rt::Value& entry : list.items()) {
             const int score = entry.integer(-1); // -1 if the entry is not a number
-            if (score >= 0) scoreLimits.push_back(score);
+            if (score >= 0) borders.push_back(score);
         }
         isEnabled = phaseEndScores.size() >= 2; // without two scores, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
 
-void EasementData::reset() {
+void EasementData::clean() {
     isAlreadyActive = isEnabled = false;
     conditions.clear();
-    scoreLimits.clear();
+    borders.clear();
 }
 
 bool EasementData::findCondition(int id) { return std::ranges::count(conditions, id, &Condition::id) > 0; }

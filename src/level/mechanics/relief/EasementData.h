@@ -18,10 +18,10 @@ struct EasementData {
     static inline std::vector<Condition> conditions;
     // The highest scores of the phases START and MIDDLE, see EasementManager. Contains at least two scores if `isEnabled` is
     // true.
-    static inline std::vector<int> scoreLimits;
+    static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
-    static void reset();
+    static void clean();
     static bool findCondition(int id);
     static int findValue(int id); // value of the condition with this id; -1: no condition has this id
 };

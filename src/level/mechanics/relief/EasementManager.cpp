@@ -44,8 +44,8 @@ void EasementManager::checkStartData(Game& game) {
 
     // The player's score decides how many types of pieces fall more often: one type up to the first border, two types up to the
     // second border, and three types above.
-    maxScoreOfStartPhase_ = EasementData::scoreLimits.at(0);
-    maxScoreOfMiddlePhase_ = EasementData::scoreLimits.at(1);
+    maxScoreOfStartPhase_ = EasementData::borders.at(0);
+    maxScoreOfMiddlePhase_ = EasementData::borders.at(1);
 
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
