@@ -51,11 +51,11 @@ MainPanelMobile::~MainPanelMobile() = default;
 void MainPanelMobile::onCreated() {
     MainPanel::onCreated(); // creates the panel's children
     prepareButtons();
-    showContent();              // texts, numbers and quests
-    placeEverything();          // moves the children to the edges of the screen
-    addListenerFromBtn();       // makes the buttons react to taps
-    showSalesAndSpecialOffer(); // shows the current special offers
-    hasInited = true;           // a static flag: the panel is complete
+    showContent();        // texts, numbers and quests
+    placeEverything();    // moves the children to the edges of the screen
+    addListenerFromBtn(); // makes the buttons react to taps
+    showSalesAndSpecialOffer();
+    hasInited = true; // a static flag: the panel is complete
 }
 
 void MainPanelMobile::prepareButtons() {

@@ -122,8 +122,8 @@ void Map::init() {
     initLevelPulseContainer(); // the rings around the button of the player's level
     createLevelButtons();
 
-    createMarkerAndFriendPictures(); // the player's marker and the friends' pictures
-    initClouds();                    // the clouds cover the locations that the player has not reached yet
+    createMarkerAndFriendPictures();
+    initClouds(); // the clouds cover the locations that the player has not reached yet
 
     // Let the player scroll the map.
     scrollTarget_ = position(); // the map does not move yet

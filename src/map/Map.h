@@ -202,8 +202,8 @@ private:
     bool hasWalkBegun_ = false;            // since the player entered the map; stays true when the marker has arrived
     std::optional<rt::Owner> currentWalk_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
-    std::optional<rt::Owner>
-        levelOpeningTimerOwner_; // owns the timer that opens the next level when all windows have been closed
+    // Owns the timer that opens the next level when all windows have been closed.
+    std::optional<rt::Owner> levelOpeningTimerOwner_;
 };
 
 } // namespace hollyfen

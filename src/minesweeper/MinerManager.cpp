@@ -164,8 +164,8 @@ void MinerManager::storeTopListWithoutPhotos(const rt::Value& list) {
     }
 }
 
-// Called when the game server has sent the list of the best players in the minesweeper tournament. Stores the list. There are two
-// kinds of this list. The big list also shows the players' photos, which come from the social network.
+// Called when the game server has sent the list of the best players in the minesweeper tournament. Stores the list. The
+// players' names and photos come from the social network.
 void MinerManager::storeTopListWithPhotos(const rt::Value& list) {
     miner_type = BIG_TOP; // the kind of `topList`
     topList = list;

@@ -100,8 +100,8 @@ struct Connection::BoosterUse {
 
     int id;
     std::string network;
-    OneTimeCallback
-        forgetUnreportedUse; // until this function is called, the game remembers that the server still has the booster
+    // Until this function is called, the game remembers that the server still has the booster.
+    OneTimeCallback forgetUnreportedUse;
 };
 
 // Called when the player uses a booster, an item that helps in a level. Takes it from the player, and then calls `callback`, with

@@ -40,7 +40,7 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {}; // the link does not contain this parameter
 }
 
-// Returns the number of the reward with this code, for example "25" for the code "25.spring;7;b".
+// Returns the id of the reward with this code, for example "25" for the code "25.spring;7;b".
 std::string rewardIdOf(const std::string& code) { return code.substr(0, code.find('.')); }
 
 // The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b". Stores

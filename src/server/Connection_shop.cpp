@@ -110,13 +110,13 @@ void addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
-// Notes in the save that the player's gold will change by `amount`. Call the returned function to remove the note.
+// Stores in the save that the player's gold will change by `amount`, until the returned function is called.
 OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
     addUnconfirmedGold(network, amount);
     return OneTimeCallback([network, amount] { addUnconfirmedGold(network, -amount); });
 }
 
-// Returns the sum of the gold changes that were noted in the save before the game was closed.
+// Returns the sum of the unconfirmed gold changes that the save already contained when the game was started.
 int unconfirmedGoldOfEarlierRuns(const std::string& network) {
     const std::int64_t notedGold = Connection::load()[unconfirmedGoldKey].integer();
     return int(notedGold - unconfirmedGoldSinceGameStart[network]);
@@ -440,7 +440,7 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 // A change of the player's gold that the game server should make. For example, the player has 100 gold and wins 20. If the server
 // does not make the change, the game changes the gold in the save itself.
 struct Connection::GoldChange {
-    // Notes the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next start.
+    // Stores the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next start.
     // `callback` is called when the server has answered, or if it does not answer.
     static GoldChange begin(const std::string& network, int amount, const OwnedCallback<>& callback) {
         const int payment = std::max(0, -amount); // 0 if the player gets gold
@@ -497,11 +497,11 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
-// save still contains a note about this change. Changes the gold now.
+// save still contains this change. Changes the gold now.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const int amount = unconfirmedGoldOfEarlierRuns(network);
-    if (amount == 0) return;        // there is no such note
+    if (amount == 0) return;        // there is no such change
     const SaveTransaction together; // writes all changes to the disk in one step
     removeUnconfirmedGoldFromSave(network, amount);
     changeGoldOfEarlierRun(network, amount);

@@ -244,7 +244,8 @@ void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int
     startUpload(save);
 }
 
-// Tells the queue to call `buildRequest` again. Because the save is now marked as complete, `buildRequest` creates the upload.
+// Tells the queue to call `buildRequest` again. Because the save is now marked as safe to upload, `buildRequest` creates the
+// upload.
 void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
     markAsSafeToUpload(guestSave);
     guestDataRequest = nullptr; // the next answer belongs to the upload

@@ -396,7 +396,7 @@ void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
 
     // Stop everything that the game may still be waiting for.
-    stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `startStoreModule` is waiting for it
+    stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `init` is waiting for it
     runningLogin.reset();    // cancels a running login
 
     // Switch to the guest's save. If the player is already a guest, this save is open, and they only have to continue.

@@ -70,7 +70,7 @@ LayoutRecordPtr takeReusableRecord(const std::string& classPath, const rt::Layou
         std::ranges::find(reusableLayoutRecords(), classPath, [](const LayoutRecordPtr& record) { return record->classPath; });
     if (found == reusableLayoutRecords().end()) return nullptr;
 
-    // Remove it from the unused records, because it is used from now on.
+    // Remove it from the list, because it is used from now on.
     const LayoutRecordPtr record = std::move(*found);
     reusableLayoutRecords().erase(found);
 
@@ -399,8 +399,8 @@ rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
 
 bool isPlaceholder(const rt::LayoutChild& child) {
     if (child.kind == rt::LayoutChild::Kind::Placeholder) return true;
-    return classPathWithoutParent(child).find("PlaceHolder") !=
-           std::string_view::npos; // a normal element that is used as a placeholder
+    // A normal element can also be used as a placeholder.
+    return classPathWithoutParent(child).find("PlaceHolder") != std::string_view::npos;
 }
 
 rt::DisplayPtr buildChild(const rt::LayoutChild& child) {

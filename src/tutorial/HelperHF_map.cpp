@@ -128,7 +128,7 @@ void HelperHF::onQuestAppearHelper() {
         return;
     }
 
-    // Highlight the first quest icon. `isTouchable` means that the player must press it.
+    // Highlight the first quest icon. Because of `isTouchable`, the player can press this icon, but no button of the map's panel.
     const HighlightedObject questIcon{.findObject = firstQuestIcon, .isTouchable = true};
     if (firstQuestIcon())
         createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::RoundHoles, CookPosition::AtQuest);

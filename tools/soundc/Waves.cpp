@@ -72,7 +72,7 @@ double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
 
     // A note with several keys glides from each key to the next. All these glides take the same time.
     if (note.midiKeys.size() > 1) {
-        // For example, the position 1.25 means that a quarter of the way from keys[1] to keys[2] is done.
+        // For example, the position 1.25 means that a quarter of the way from midiKeys[1] to midiKeys[2] is done.
         const double position = std::clamp(time / note.length, 0.0, 1.0) * double(note.midiKeys.size() - 1);
         const std::size_t from = std::min(std::size_t(position), note.midiKeys.size() - 2);
         const double share = position - double(from);

@@ -64,7 +64,7 @@ private:
     bool isInGameWindow_ = false;
     std::map<int, Question> unansweredQuestions_;
     int lastQuestionNumber_ = 0;
-    std::string lastSentAddress_; // the address that was last sent to the game
+    std::string lastSentAddress_;
 };
 
 WebKitWebView* makeWebView() {

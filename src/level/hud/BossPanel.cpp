@@ -106,7 +106,8 @@ void BossPanel::updateBossImage() {
     if (!isDamageClipRunning) playDamageAnimation();
 }
 
-// Shows how the hit hurts the boss. If the animation is still paused after the previous hit, it starts again immediately.
+// Shows how the hit hurts the boss. If the animation of the previous hit has ended but is still visible, it starts again
+// immediately.
 void BossPanel::playDamageAnimation() {
     rt::clock().remove(std::exchange(damageEndTimer_, nullptr));
     damageClip_->setVisible(true);

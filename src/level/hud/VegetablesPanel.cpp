@@ -10,7 +10,8 @@ namespace {
 enum Background { FourRows, ThreeRows, TwoRows, OneRow, OneWideRow };
 constexpr const char* backgroundTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
-// The targets of the level are shown on a plate beside the field. Returns the plate that has the right size for these targets.
+// The targets of the level are shown on a panel beside the field. Returns the background that has the right size for these
+// targets.
 Background backgroundForTargets(int targetCount, bool isBossLevel) {
     if (isBossLevel && Dim::isPortrait()) return OneWideRow;    // all targets are in one row
     if (isBossLevel) return targetCount > 2 ? TwoRows : OneRow; // each row has two targets

@@ -268,8 +268,8 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
-    productsWithUnfinishedOrder_
-        .clear(); // the new list replaces the old one, because another device may have finished some orders
+    // The new list replaces the old one, because another device may have finished some orders.
+    productsWithUnfinishedOrder_.clear();
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.

@@ -37,9 +37,8 @@ private:
     // These functions return the size of the space for one item.
     int widthPerItem() const { return customW_ ? customW_ : itemWidth_; }
     int heightPerItem() const { return customH_ ? customH_ : itemHeight_; }
-    double customScrollStep() const {
-        return isVertical() ? 0 : requestedScrollStep_;
-    } // a vertical list always scrolls by whole rows
+    // Returns 0 for a vertical list, because it always scrolls by whole rows.
+    double customScrollStep() const { return isVertical() ? 0 : requestedScrollStep_; }
 
     rt::Weak<rt::DisplayObject> thumb_; // the part of the scroll bar that the player can drag; null: none
     int thumbLength_ = 26;

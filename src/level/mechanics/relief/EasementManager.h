@@ -35,7 +35,7 @@ private:
     void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
-    int maxScoreOfStartPhase_ = 0, maxScoreOfMiddlePhase_ = 0; // the highest scores of the phases START and MIDDLE
+    int maxScoreOfStartPhase_ = 0, maxScoreOfMiddlePhase_ = 0;
     int movePurchaseCount_ = 0, boostersForEasement_ = 0;
 };
 
