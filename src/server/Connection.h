@@ -528,7 +528,8 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfLastLogin;
-    static bool beginLogin();
+    struct LoginStart;
+    static LoginStart beginLogin();
     static void requestPlayerProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
     static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);

@@ -19,6 +19,12 @@
 // The login to the game server, which the code calls "auth". The game server then sends the account's data. The player must first
 // log in to a social network, see `MobileNetworkingManager`.
 namespace hollyfen {
+
+struct Connection::LoginStart {
+    rt::Value save;   // the save of the player who is logging in
+    bool isSaveShown; // true if an earlier login has failed, so that the player is already playing with this save
+};
+
 namespace {
 
 constexpr const char* outdatedLoginMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
@@ -150,7 +156,7 @@ void Connection::auth(LoginMode mode) {
 
     // Open the player's own save on this device, because somebody else may have played before. `isSaveShown` is true if an
     // earlier login has failed, so that the player is already playing with this save.
-    const bool isSaveShown = beginLogin();
+    const auto [save, isSaveShown] = beginLogin();
 
     // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
@@ -158,22 +164,23 @@ void Connection::auth(LoginMode mode) {
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
     // All other players get their progress from the server. Until it answers, the game must not show somebody else's progress.
-    if (!isSaveShown) removePreviousPlayersData(load());
+    if (!isSaveShown) removePreviousPlayersData(save);
     requestPlayerProgress(network, mode);
 }
 
-// Called at the start of a login. Opens the save of the player who is logging in. Returns true if the player is already playing
-// with this save.
-bool Connection::beginLogin() {
+// Called at the start of a login. Opens the save of the player who is logging in.
+Connection::LoginStart Connection::beginLogin() {
     const bool hasTriedBefore = networkOfLastLogin == PellSocApi::network();
     forbidAuthRetry(); // the game must not repeat the login while it is running
 
     openSaveOfCurrentAccount();
     applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
+    const rt::Value save = load();
     readFeatureSettings();
 
     // If an earlier login has failed, the player is already playing with this save, which is then marked as temporary.
-    return hasTriedBefore && TemporarySave::isTemporary(load());
+    const bool isSaveShown = hasTriedBefore && TemporarySave::isTemporary(save);
+    return {save, isSaveShown};
 }
 
 // Asks the game server for the player's progress. If there is no answer, the player continues with the progress that is stored on
