@@ -91,7 +91,7 @@ bool wasCountedForTarget(const BaseBall& piece) {
 
 // Returns the code of the target for which the piece counts. For example, bugs on all kinds of vegetables have the same target.
 int LevelTargets::targetCodeOf(const BaseBall& piece) {
-    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode);
+    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).pieceCode);
     return code ? code->targetCode : piece.type;
 }
 
@@ -305,7 +305,7 @@ void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
         if (supply) supply->addIngredientCollected(piece.type);
     }
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
-    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode), 1);
+    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).pieceCode), 1);
 }
 
 // Counts the shards of a broken flask ("shivers") as one collected item.

@@ -65,7 +65,7 @@ TEST(PieceCodes, ContainPieceTypeAndSubtype) {
                           {4, 27, 84, 27},  {6, 28, 96, 28}, {601, 601, 601, 601}, {10, 10, 603, 10},
                           {710, 0, 710, 0}, {2, 26, 2, 0},   {700, 24, 700, 0}};
     for (const auto& [type, subtype, prime, subtypeBack] : table) {
-        EXPECT_EQ(BallPrimeType::fromComplex(type, subtype).combinedCode, prime);
+        EXPECT_EQ(BallPrimeType::fromComplex(type, subtype).pieceCode, prime);
         EXPECT_EQ(BallPrimeType::fromPrime(prime).type, type);
         EXPECT_EQ(BallPrimeType::fromPrime(prime).subtype, subtypeBack) << "piece code " << prime;
     }

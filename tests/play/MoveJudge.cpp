@@ -38,7 +38,7 @@ double needForPiece(int code) { return needForTarget(LevelTargets::getQuestBallK
 double needForCell(int code) { return needForTarget(LevelTargets::getQuestCellKey(code)); }
 // Returns how much the player needs such a bomb or super vegetable.
 double needForSpecialPiece(int type, int subtype) {
-    return needForPiece(BallPrimeType::fromComplex(type, subtype).combinedCode); // the code of this combination
+    return needForPiece(BallPrimeType::fromComplex(type, subtype).pieceCode); // the code of this combination
 }
 
 // Returns how much it is worth to remove this piece, if the level asks for such pieces.

@@ -198,7 +198,7 @@ std::string LevelPlayer::pieceCodes() const {
     return codesText(field(), [](const BubbleCell& cell) -> std::string {
         if (cell.isClosed()) return "-";
         const BallPtr& ball = cell.ball();
-        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).combinedCode) : "0";
+        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).pieceCode) : "0";
     });
 }
 

@@ -35,7 +35,7 @@ rt::Clock& levelClock() { return BubbleMain::levelClock(); }
 // same. The hand carries the copy, while the piece itself stays in its cell.
 BallPtr copyPiece(const BaseBall& piece) {
     // Create a piece of the same kind. The code combines the type, for example tomato, and the subtype, for example bomb.
-    const int pieceCode = BallPrimeType::fromComplex(piece.type, piece.getSubType()).combinedCode;
+    const int pieceCode = BallPrimeType::fromComplex(piece.type, piece.getSubType()).pieceCode;
     const BallPtr copy = BallCreator::createBall(pieceCode);
 
     // Copy everything else that the player sees: the number on a cherry bomb, the cracks of a box, and the badge with the piece's

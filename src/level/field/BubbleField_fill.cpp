@@ -257,7 +257,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
 // Creates a piece, but does not add it to the field. `type` and `subtype` describe the piece. For example, a tomato can be a
 // plain tomato or a cherry bomb. If `subtype` is omitted, `type` is a code that describes both.
 BallPtr BubbleField::createBall(int type, int subtype) {
-    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).combinedCode);
+    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).pieceCode);
 
     // Count the new cherry bombs and ingredients, because the level limits their number.
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {

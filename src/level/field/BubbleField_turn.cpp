@@ -193,7 +193,6 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    std::set<const StorageBall*> fedStorages; // needed because most storages collect only one piece of a match
     bool anyExtraValue = false;
     std::set<const StorageBall*> fedStorages; // most storages collect only one piece of the match
 

@@ -32,7 +32,7 @@ void EasementData::parse(const rt::Value& data) {
             const int score = entry.integer(-1); // -1 if the entry is not a number
             if (score >= 0) borders.push_back(score);
         }
-        isEnabled = phaseEndScores.size() >= 2; // without two scores, there are no easements
+        isEnabled = borders.size() >= 2; // without two scores, there are no easements
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
