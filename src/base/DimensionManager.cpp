@@ -100,10 +100,9 @@ const char* nameOf(Orientation orientation) {
 
 void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
-    // Use WhenQueueCleared::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
     TimeoutUtil::callAfterFrames(
         screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
-        TimeoutUtil::WhenQueueCleared::Keep);
+        TimeoutUtil::CancelledByBackKey::No);
     rt::device().info->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
@@ -210,9 +209,9 @@ void DimensionManager::onResize(const rt::Event* event) {
     measureScreen();
 
     // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
-    // visible again. With WhenQueueCleared::Keep, this call also happens if the game drops all other delayed calls.
+    // visible again.
     rt::stage().setVisible(false);
-    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::WhenQueueCleared::Keep);
+    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::CancelledByBackKey::No);
 
     // The size may have changed because the player has turned the device.
     checkOrientation();

@@ -15,7 +15,7 @@ struct Entry {
     double framesLeft = 0; // at BASE_FPS frames per second
     rt::OwnerRef owner;
     std::function<void()> call; // empty after the call was made or dropped; runDueCalls() then removes the entry
-    TimeoutUtil::WhenQueueCleared whenQueueCleared = TimeoutUtil::WhenQueueCleared::Drop;
+    TimeoutUtil::CancelledByBackKey cancelledByBackKey = TimeoutUtil::CancelledByBackKey::Yes;
 };
 std::vector<Entry> queue;
 // Game step in which runDueCalls() last ran. runDueCalls() runs only once per step, even if several TimeoutUtil objects call it.
@@ -53,15 +53,16 @@ void runDueCalls() {
 
 } // namespace
 
-void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, WhenQueueCleared onClear) {
-    queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), onClear});
+void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call,
+                                  CancelledByBackKey cancelledByBackKey) {
+    queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), cancelledByBackKey});
     sharedInstance().init();
 }
 
 void TimeoutUtil::clearQueue() {
-    // Empty the dropped entries, but do not erase them, because runDueCalls() may be running.
+    // Empty the entries of the cancelled calls, but do not erase them, because runDueCalls() may be running.
     for (Entry& entry : queue)
-        if (entry.whenQueueCleared == WhenQueueCleared::Drop) entry = {};
+        if (entry.cancelledByBackKey == CancelledByBackKey::Yes) entry = {};
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }

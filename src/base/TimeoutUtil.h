@@ -11,14 +11,14 @@ class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;
     static inline double frameRate = 60; // game steps per second
-    enum class WhenQueueCleared { Drop, Keep };
+    enum class CancelledByBackKey { Yes, No };
 
     // Calls `call` after `frames` frames, unless `owner` no longer exists by then. The countdown is paused while the game is in
     // the background.
     static void callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call,
-                                WhenQueueCleared onClear = WhenQueueCleared::Drop);
-    // Drops all delayed calls, except the calls with WhenQueueCleared::Keep. Use Keep for calls that must not be lost, for
-    // example a call that enables the buttons again.
+                                CancelledByBackKey cancelledByBackKey = CancelledByBackKey::Yes);
+    // Called when the player presses the back key on the map. Cancels all delayed calls, except the calls with
+    // CancelledByBackKey::No. Use No for calls that must not be lost, for example a call that enables the buttons again.
     static void clearQueue();
 
     void init(); // starts to count frames for all delayed calls

@@ -79,10 +79,10 @@ void trackAdReward(const char* event) {
                                                                             {"subtype3", Connection::kt_notify_reward_id}}));
 }
 
-// Shows the player the reward after one second. `Keep`: also if the back key cancels other delayed calls in the meantime.
+// Shows the player the reward after one second.
 void showRewardSoon(const rt::Value& gifts) {
     const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::WhenQueueCleared::Keep);
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::CancelledByBackKey::No);
 }
 
 // Tells the analytics server the details of the reward that the player has received.

@@ -386,7 +386,7 @@ void MobileNetworkingManager::continueWithSameSave() {
         if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
     };
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), gameUnlockDelayFrames, unlockUnlessNextLogin,
-                                 TimeoutUtil::WhenQueueCleared::Keep);
+                                 TimeoutUtil::CancelledByBackKey::No);
 }
 
 // -- the switch to a different social network

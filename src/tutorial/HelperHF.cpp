@@ -172,9 +172,9 @@ void HelperHF::fadeIn() {
 
 // Waits a moment, so that the player does not close the step by accident before reading it.
 void HelperHF::listenForTapSoon() {
-    constexpr auto always = TimeoutUtil::WhenQueueCleared::Keep; // even if all other delayed calls are cancelled
     TimeoutUtil::callAfterFrames(
-        stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
+        stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); },
+        TimeoutUtil::CancelledByBackKey::No);
 }
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,

@@ -35,7 +35,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
     TimeoutUtil::callAfterFrames(
-        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::WhenQueueCleared::Keep);
+        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::CancelledByBackKey::No);
 }
 
 // The player has used the booster "cat" on a cell. A cat jumps onto this cell. Shows the cat in front of the pieces. Its landing

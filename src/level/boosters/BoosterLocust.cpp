@@ -30,9 +30,8 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
     playOnce(*locust, SkelObject::ACTION); // lets it jump, and then removes it
 
     // A third of a second later, finish() tells the field to clear the row. After that, the player can make the next move.
-    // The game sometimes drops all delayed calls with TimeoutUtil::clearQueue(). WhenQueueCleared::Keep protects this call.
     TimeoutUtil::callAfterFrames(
-        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::WhenQueueCleared::Keep);
+        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::CancelledByBackKey::No);
 }
 
 } // namespace hollyfen

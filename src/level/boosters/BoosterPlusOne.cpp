@@ -126,10 +126,9 @@ void BoosterPlusOne::raiseValueOfNextPiece() {
     drop->setScale(dropScale);
     playOnce(*drop, SkelObject::ACTION); // also removes the drop at the end
 
-    // When the drop has landed, raise the piece's value. WhenQueueCleared::Keep: the game sometimes cancels all delayed calls
-    // with TimeoutUtil::clearQueue(), but it then keeps this one.
+    // When the drop has landed, raise the piece's value.
     const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
-    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::WhenQueueCleared::Keep);
+    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::CancelledByBackKey::No);
     SoundManager::playSound(MSound::RAIN_DROP);
 
     // After the last piece, let the darkness over the field fade.

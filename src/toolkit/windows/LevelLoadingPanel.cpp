@@ -165,8 +165,8 @@ void LevelLoadingPanel::startHiding() {
 void LevelLoadingPanel::letWindowsAppearSoon() {
     constexpr int delayFrames = 10;
     const auto endWaiting = [] { onScreen = false; };
-    // WhenQueueCleared::Keep: if this call were dropped, all windows would wait forever.
-    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::WhenQueueCleared::Keep);
+    // If the back key could cancel this call, all windows would wait forever.
+    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::CancelledByBackKey::No);
 }
 
 // Called when the next screen is ready. After half a second, the loading screen slides out to the left.

@@ -53,8 +53,8 @@ void CauldronJugCursor::onJugTipped() {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // continues the game when the jug has disappeared
         useCompleteCallback_();                                              // changes the piece
     };
-    // Keep: this call must not be lost, because the player cannot make a move before it.
-    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::WhenQueueCleared::Keep);
+    // This call must not be cancelled, because the player cannot make a move before it.
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::CancelledByBackKey::No);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {
