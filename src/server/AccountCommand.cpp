@@ -73,8 +73,8 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
-// Called when the server has answered one of the command's requests. Adds the progress of this device to the answer. Then sends
-// the next request, or ends the command.
+// Called when the server has answered one of the command's requests. Adds the progress of this device to the answer, because the
+// answer will replace the player's data in the save. Then sends the command's next request, or ends the command.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
 
@@ -82,12 +82,13 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
 
-    addProgressOfThisDevice(answer, save); // otherwise the answer would delete this progress from the save
+    addProgressOfThisDevice(answer, save);
 
-    if (isLastAnswer(answer, save))
-        endCommandWithAnswer(answer); // the command's callback usually writes the answer into the save
+    // Before a purchase, for example, the game may have to upload the save. The purchase itself is then another request.
+    if (needsAnotherRequest(answer, save))
+        sendNextRequest(answer, save);
     else
-        sendNextRequest(answer, save); // also writes the answer into the save
+        endCommandWithAnswer(answer); // passes the answer to the function that has sent the command, for example to the shop
 }
 
 // Ends the first login on this device. Until now, the player had a temporary save, which began like the save of a new player.
@@ -111,34 +112,34 @@ void Connection::AccountCommand::addProgressOfThisDevice(rt::Value answer, const
         addChangesSinceLastAnswer(answer);
 }
 
-// Returns true if the command needs no other request after this answer.
-bool Connection::AccountCommand::isLastAnswer(const rt::Value& answer, const rt::Value& save) const {
-    if (hasBlockingError(answer)) return true;             // for example, the server demands a newer version of the game
-    if (name_ == COMMAND_UP) return !mustUploadSave(save); // this command only exchanges the player's progress
+// Returns true if the command needs another request after this answer.
+bool Connection::AccountCommand::needsAnotherRequest(const rt::Value& answer, const rt::Value& save) const {
+    if (hasBlockingError(answer)) return false;           // for example, the server demands a newer version of the game
+    if (name_ == COMMAND_UP) return mustUploadSave(save); // this command only exchanges the player's progress
     const bool wasOnlyPreparation = lastRequest_ == Request::FetchServerData || lastRequest_ == Request::UploadSave;
-    return !wasOnlyPreparation; // otherwise, the player's command has not been sent yet
+    return wasOnlyPreparation; // the player's command has not been sent yet
 }
 
-// Writes the server's answer into the save, and sends the command's next request.
+// Writes the server's answer into the save, and sends the command's next request. If this request could delete progress from
+// another device, throws an exception instead. The command then fails.
 void Connection::AccountCommand::sendNextRequest(const rt::Value& answer, const rt::Value& save) {
-    // Before the game uploads the player's progress, it asks for the account's data. Without this data, the upload could delete
-    // progress from another device.
-    const bool needsAccountData = lastRequest_ == Request::FetchServerData && !KnownServerData::isSynchronized(save);
-    const bool isAccountDataMissing = needsAccountData && !containsPlayerData(answer);
+    // If the save has changed, the game must upload it. So it has first asked for the account's data, which can contain progress
+    // from another device.
+    const bool hasAskedForData = lastRequest_ == Request::FetchServerData && !KnownServerData::isSynchronized(save);
+    const bool isDataMissing = hasAskedForData && !containsPlayerData(answer);
 
-    parseResponse(answer); // writes the answer into the save in any case
-    if (isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
-    ServerLoader::getInstance().repeatRequest(); // sends what `createNextRequest` returns
-}
+    parseResponse(answer); // writes into the save what the answer contains, even if the account's data is missing
 
-// The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress
-// from another device, which the upload would delete. So ends the command with an exception. But if several answers in a row lack
-// the account's data, the server seems to have none, and the upload can follow.
-void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answer) {
-    const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
-    const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
-    const bool isAccountEmpty = answersWithoutData >= maxAnswersWithoutPlayerData;
-    if (!isAccountEmpty) throw std::runtime_error("the response does not contain the data of this account");
+    // Without this data, an upload could delete the progress from the other device. But after three such answers in a row, the
+    // account seems to be empty, so there is nothing to delete.
+    if (isDataMissing) {
+        const bool isRefused = answer["error"].exists(); // says nothing about the account's data
+        if (!isRefused) countAnswerWithoutPlayerData();
+        if (isRefused || mayServerHavePlayerData())
+            throw std::runtime_error("the response does not contain the data of this account");
+    }
+
+    ServerLoader::getInstance().sendFollowUpRequest(); // the one that `createNextRequest` returns
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the
@@ -190,7 +191,7 @@ void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
 //
 // `serverDataBefore`: the account's data before this answer. Whatever differs from it in the save has changed on this device.
 void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
-    if (containsPlayerData(answer)) onPlayerDataReceived();
+    if (containsPlayerData(answer)) resetAnswersWithoutPlayerData();
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer); // without the changes that are added below
     const int accountLevel = answer["user"]["level"].integer();
     addLocalChanges(answer, save, serverDataBefore);

@@ -41,9 +41,8 @@ private:
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void addProgressOfThisDevice(rt::Value answer, const rt::Value& save);
-    bool isLastAnswer(const rt::Value& answer, const rt::Value& save) const;
+    bool needsAnotherRequest(const rt::Value& answer, const rt::Value& save) const;
     void sendNextRequest(const rt::Value& answer, const rt::Value& save);
-    static void throwUnlessAccountIsEmpty(const rt::Value& answer);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasServerStoredUpload(const rt::Value& answer) const;
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;

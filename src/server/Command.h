@@ -22,8 +22,8 @@ struct Connection::Command {
     virtual ~Command() = default;
 
     rt::HttpRequest buildRequest(); // throws an exception if the command must not be sent
-    // Calls `ServerLoader::repeatRequest` if the command needs another request. Throws an exception if the answer is not usable;
-    // `onFailed` must then be called.
+    // Calls `ServerLoader::sendFollowUpRequest` if the command needs another request. Throws an exception if the answer is not
+    // usable; `onFailed` must then be called.
     void handleAnswer(const std::string& body, int status);
     virtual void onFailed(); // must be called if there is no usable answer
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
@@ -31,11 +31,11 @@ struct Connection::Command {
         if (mayHaveBeenExecuted() && options_.onSent) options_.onSent();
     }
 
-    // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns how
-    // often this has happened in a row. After `maxAnswersWithoutPlayerData` such answers, the game must stop asking and upload
-    // the save.
-    static int countAnswerWithoutPlayerData() { return ++answersWithoutPlayerData_; }
-    static constexpr int maxAnswersWithoutPlayerData = 3;
+    // Must be called if the game has asked for the player's data, but the server's answer does not contain this data.
+    static void countAnswerWithoutPlayerData() { ++answersWithoutPlayerData_; }
+    // Returns false after three such answers in a row. The server then seems to have no data that an upload could replace, so the
+    // game must stop asking and upload the save.
+    static bool mayServerHavePlayerData() { return answersWithoutPlayerData_ < 3; }
 
 protected:
     virtual rt::HttpRequest createNextRequest(rt::Value save) = 0; // `save` is the player's save itself, not a copy
@@ -52,7 +52,7 @@ protected:
     rt::HttpRequest createHttpRequest(const std::string& requestName, const rt::Value& parameters = {},
                                       const rt::Value& saveToUpload = {}) const;
     static bool containsPlayerData(const rt::Value& answer);
-    static void onPlayerDataReceived() { answersWithoutPlayerData_ = 0; }
+    static void resetAnswersWithoutPlayerData() { answersWithoutPlayerData_ = 0; }
     void endCommandWithAnswer(const rt::Value& answer);
 
     const std::string name_;

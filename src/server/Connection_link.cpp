@@ -65,7 +65,8 @@ void tryAgainLater() {
     });
 }
 
-void forgetLink() {
+// Called when the game has checked the link, or if there is none. From now on, it only waits for the next link.
+void finishLinkCheck() {
     Connection::IsSendAdLinkDataComplte = true;
     Connection::invokeArguments.clear();
 }
@@ -112,7 +113,7 @@ void Connection::sendAdLinkData() {
     if (isRequestRunning) return; // the game is already asking for the reward
 
     const std::string& link = invokeArguments;
-    if (link.empty()) return forgetLink(); // the game was not opened through a link
+    if (link.empty()) return finishLinkCheck(); // the game was not opened through a link
 
     // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(link, "reward"), signature = linkParameter(link, "sig_reward");
@@ -121,7 +122,7 @@ void Connection::sendAdLinkData() {
 
     // The link promises no reward. Do not write the whole link to the log, because it may contain a signature.
     Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardIdOf(code));
-    forgetLink();
+    finishLinkCheck();
 }
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
@@ -136,14 +137,19 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     const auto daysAway = daysInActive.find(network);
     if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
 
-    Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
+    Log::i("[Connection] sendAdLinkData :: send command | id:" + rewardIdOf(code), "| soc:" + network);
 
-    // Send the request. sendAdLinkData_complte() gets the answer, and shows the reward to the player.
-    isRequestRunning = true;                                          // the game must not ask a second time before the answer
-    const auto refused = [] { sendAdLinkData_complte(rt::Value()); }; // the same as after an answer without a reward
-    const auto failed = [] { isRequestRunning = false; };             // there is no answer, so the game may ask again
-    sendCommand(COMMAND_CHECK_REWARD_LINK, link,
-                {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
+    // Called when the server has answered. Shows the reward to the player.
+    const auto answered = [](const rt::Value& answer) {
+        isRequestRunning = false;
+        sendAdLinkData_complte(answer);
+    };
+    const auto refused = [answered] { answered(rt::Value()); }; // the same as after an answer without a reward
+    const auto failed = [] { isRequestRunning = false; };       // there is no answer, so the game may ask again
+
+    // Send the request. Until it has ended, sendAdLinkData() does not ask for a reward again.
+    isRequestRunning = true;
+    sendCommand(COMMAND_CHECK_REWARD_LINK, link, {.onAnswer = answered, .onRefused = refused, .onFailed = failed});
 
     // Report the request to the analytics server, which calls it "delivered".
     trackAdReward("delivered");
@@ -152,9 +158,7 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
 // The player has opened the game through an advertising link, and the game has asked the server for the promised reward. Called
 // when the server has answered. If it has refused the reward, `answer` is empty.
 void Connection::sendAdLinkData_complte(const rt::Value& answer) {
-    // From now on, the game does not ask for this reward again.
-    isRequestRunning = false;
-    forgetLink();
+    finishLinkCheck(); // from now on, the game does not ask for this reward again
 
     // Update the player's data with the answer.
     const rt::Value news = parseResponse(answer);

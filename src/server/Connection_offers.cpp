@@ -118,7 +118,7 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
         onAnswer(SaveServerRequest::parseAnswer(method, text, status).content);
     };
 
-    // Called if the request has failed. Writes this to the log. Also hides the spinner, if another part of the game shows one.
+    // Called if the request has failed. Writes this to the log, and hides the spinner.
     const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
 
     // Put the request into the queue. If the queue is cancelled before it is this request's turn, none of the functions is

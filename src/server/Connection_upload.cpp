@@ -64,7 +64,7 @@ struct Connection::GuestUpload {
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
     static void openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
-    static void keepDeviceSave();
+    static void replaceOtherSave();
     static void useSaveOfOtherDevice(rt::Value otherSave);
     static void keepIdsOfThisDevice(rt::Value& otherSave);
 
@@ -155,7 +155,7 @@ rt::HttpRequest Connection::Upload::createRequest(const rt::Value& save) const {
     return SaveServerRequest{.method = MOBILE_METHOD_SAVE,
                              .save = save,
                              .gameServiceId = save["gs_uid"].text(), // the player's id at the device's game services
-                             .socialNetwork = networkInRequest,
+                             .socialNetwork = networkInRequest,      // empty if the caller has not named a network
                              // The player's id for the statistics. A guest (a player without a login) sends no such id.
                              .statisticsId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
                              .replacesOtherSave = replacesOtherSave}
@@ -233,14 +233,15 @@ void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int
     guestDataRequest->handleAnswer(text, status); // writes the data into the save
     const rt::Value save = loadGuestSave();
 
-    const bool isDataMissing = mayLackServerChanges(save); // the answer did not contain the data
+    // If the answer did not contain the data, this function throws an exception, which cancels the upload. The save stays on this
+    // device, and the next upload asks again. But after three such answers in a row, the server seems to have no data of this
+    // guest, so the upload can delete nothing.
+    const bool isDataMissing = mayLackServerChanges(save);
     if (isDataMissing) {
-        // Let this upload fail, and ask again before the next one. If the third answer contains no data either, the server
-        // probably has no data of this guest. Then the upload can delete nothing.
-        const int answersWithoutData = Command::countAnswerWithoutPlayerData();
-        const bool mustAskAgain = answersWithoutData < Command::maxAnswersWithoutPlayerData;
-        if (mustAskAgain) throw std::runtime_error("the response does not contain the guest's data");
+        Command::countAnswerWithoutPlayerData();
+        if (Command::mayServerHavePlayerData()) throw std::runtime_error("the response does not contain the guest's data");
     }
+
     startUpload(save);
 }
 
@@ -249,7 +250,7 @@ void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int
 void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
     markAsSafeToUpload(guestSave);
     guestDataRequest = nullptr; // the next answer belongs to the upload
-    ServerLoader::getInstance().repeatRequest();
+    ServerLoader::getInstance().sendFollowUpRequest();
 }
 
 void Connection::GuestUpload::onFailed() const {
@@ -289,15 +290,17 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
 
-    // The player cannot choose a damaged save, so leave both saves as they are.
+    // The player cannot choose a damaged save. So do nothing: the player keeps the save on this device, and the server keeps the
+    // other one.
     if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // Without a login, the player cannot choose the save of an account. They continue with the save on this device.
+    // Without a login, the player cannot choose the save of an account. So replace it by the save on this device. The account
+    // loses nothing, because its progress is stored on another server.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" if there is no account
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
-        return keepDeviceSave();
+        return replaceOtherSave();
     }
 
     openSaveChoiceDialog(otherSave, answer["device_is_tablet"]);
@@ -305,7 +308,7 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
 
 // Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
 void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
-    SyncDialog::onDevice1Callback = keepDeviceSave;
+    SyncDialog::onDevice1Callback = replaceOtherSave;
     SyncDialog::onDevice2Callback = [otherSave] { useSaveOfOtherDevice(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
     // During a level, the dialog must wait. The map opens it as soon as the player returns there.
@@ -315,7 +318,7 @@ void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, c
 
 // The player continues with the save on this device. Uploads it, so that it replaces the other device's save on the save server.
 // If the other save belongs to an account, the account loses nothing: the game server stores the progress of all accounts.
-void Connection::GuestUpload::keepDeviceSave() {
+void Connection::GuestUpload::replaceOtherSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
     Upload{.networkOfSave = PellSocApi::NO, .replacesOtherSave = true}.send();
 }

@@ -40,18 +40,17 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 
     // The answer contains either all data of the guest, or only what the command has changed.
     const bool hasAllData = containsPlayerData(answer);
-    if (hasAllData) onPlayerDataReceived(); // resets the number of answers without this data
+    if (hasAllData) resetAnswersWithoutPlayerData(); // the game only counts how many answers in a row lack this data
 
     // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it to the
     // answer.
     addChangesUnknownToServer(answer);
 
-    // If the answer to an earlier command was lost, for example to a purchase, the bought item may be missing on this device.
-    // Only an answer with all data contains it.
-    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayItemBeMissing) markAsSafeToUpload(save); // the next upload may replace the server's data
+    // If the answer to an earlier purchase was lost, the bought item is missing on this device until an answer contains all data.
+    const bool isNothingMissing = hasAllData || !wasEarlierAnswerLost();
+    if (isNothingMissing) markAsSafeToUpload(save); // otherwise, the game asks for the missing item before the next upload
 
-    endCommandWithAnswer(answer); // writes the answer into the save
+    endCommandWithAnswer(answer); // updates the save with the answer
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game

@@ -197,17 +197,17 @@ int ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
 }
 
 // Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.
-// Then sends the next request in the queue. A handler can also ask to send the same request again.
+// Then sends the next request in the queue. A handler can also ask for a follow-up request, which is sent first.
 void ServerLoader::callHandlersAndSendNext(const QueuedRequestPtr& item, const rt::HttpResult& result) {
-    const bool mustRepeat = callHandlers(*item, result); // true if a handler has asked for this
+    const bool hasFollowUp = callHandlers(*item, result); // true if a handler has asked for a follow-up request
 
     // A handler may have cancelled the whole queue, for example after a logout. The request is then no longer the first one in
     // the queue.
     const bool isQueueCancelled = queue_.empty() || queue_.front() != item;
     if (isQueueCancelled) {
-        if (mustRepeat) item->fail(); // it cannot be sent again, so call its error handler
-    } else if (mustRepeat) {
-        load(item); // sends the same request again
+        if (hasFollowUp) item->fail(); // the follow-up request cannot be sent, so call the error handler
+    } else if (hasFollowUp) {
+        load(item); // creates the follow-up request and sends it
     } else {
         queue_.erase(queue_.begin()); // removes the request that has ended
         nextLoad();
@@ -215,16 +215,16 @@ void ServerLoader::callHandlersAndSendNext(const QueuedRequestPtr& item, const r
 }
 
 // Called when a request has ended. A request has two handlers: the completion handler gets the server's answer, and the error
-// handler is called if there is no usable answer. Returns true if the completion handler has asked to send the request again.
+// handler is called if there is no usable answer. Returns true if the completion handler has asked for a follow-up request.
 bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& result) {
     // If the server has answered, call the completion handler. The handler can also fail, for example because the answer is
     // damaged.
     std::string failure = failureReason(result); // empty if the server has answered
     if (failure.empty()) {
-        mustRepeatRequest_ = false;                   // the handler can set this to true by calling `repeatRequest`
+        mustSendFollowUpRequest_ = false;             // the handler can change this by calling `sendFollowUpRequest`
         failure = item.callCompletionHandler(result); // empty if the handler has not failed
     }
-    if (failure.empty()) return mustRepeatRequest_;
+    if (failure.empty()) return mustSendFollowUpRequest_;
 
     // The request has failed, so log the reason. If the game could not even create the request, the reason is already in the log.
     if (item.wasRequestBuilt) {

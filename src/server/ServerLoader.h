@@ -49,7 +49,7 @@ public:
     bool isRequestUnsent() const { return isRequestUnsent_; }
     // Must be called only by a completion handler. The function that has created the request is then called again, and the new
     // request is sent before all waiting requests.
-    void repeatRequest() { mustRepeatRequest_ = true; }
+    void sendFollowUpRequest() { mustSendFollowUpRequest_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
     void cancelCurrentLoad();
@@ -75,7 +75,7 @@ private:
     std::vector<QueuedRequestPtr> queue_;         // all requests in the queue; the first one is being sent
     std::deque<QueuedRequestPtr> failedRequests_; // failed requests whose error handlers have not been called yet
     bool isBusy_ = false; // true while a request is running, or while all requests are cancelled; nothing else is sent then
-    bool isRequestUnsent_ = false, mustRepeatRequest_ = false;
+    bool isRequestUnsent_ = false, mustSendFollowUpRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };
 
