@@ -33,18 +33,30 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     // because the server's answer will change it. isNO() returns true for a guest, a player without an account.
     if (!PellSocApi::isNO()) closePreviousPlayersSave();
 
-    // First send what the server does not know yet, for example because there was no connection. Only a login comes before the
-    // results of mini-games and the quests.
-    const bool isLogin = commandName == COMMAND_AUTH;
-    const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running
-    const bool isGuest = PellSocApi::isNO(); // read it only now, because opening a save calls callbacks that could change it
-    if (!isLogin && !isMinigameResult) sendMinigameResults();
-    if (isGuest) uploadGuestSaveIfOutdated();
-    retryFailedAuth(); // logs in again if the last login has failed
-    if (!isLogin) uploadQuestsIfNeeded();
+    // First send what the server does not know yet, for example because there was no connection.
+    sendOlderData(commandName);
 
     // Add the command to the queue. It is sent when all earlier commands have ended.
     Command::enqueue(Command::create(commandName, parameters, std::move(options)));
+}
+
+// Called before each command. Sends older data that the server does not know yet, for example because there was no connection.
+//
+// The functions below can call sendCommand() themselves, so this function is then called again. This does not lead to an endless
+// loop, because none of them sends the same data twice. It also means that a failed login is always repeated first.
+void Connection::sendOlderData(const std::string& nextCommand) {
+    const bool isLogin = nextCommand == COMMAND_AUTH; // results of mini-games and quests can wait until after the login
+    const bool isMinigameResult = nextCommand == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running
+    const bool isGuest = PellSocApi::isNO();                             // a player without an account
+
+    if (!isLogin && !isMinigameResult) sendMinigameResults();
+
+    // For a guest, the server applies the next command to its copy of the guest's save. So this copy must be up to date.
+    if (isGuest) uploadGuestSaveIfOutdated();
+
+    // These two functions do nothing for a guest.
+    retryFailedAuth(); // logs in again if the last login has failed
+    if (!isLogin) uploadQuestsIfNeeded();
 }
 
 // Checks whether the game can send a command for the player's account now. Calls `then` with the result, usually within a second.

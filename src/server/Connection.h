@@ -371,9 +371,9 @@ private:
         // running level.
         bool onlyFriendsData;
     };
-    // First sends older data that the server does not know yet. Some of the functions for this also call `sendCommand`. This does
-    // not lead to an endless loop, because each of them skips the data that it is already sending.
+    // First sends older data that the server does not know yet.
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
+    static void sendOlderData(const std::string& nextCommand);
 
     // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
     // server does not answer. If an exception prevents the game from applying the answer, `onEnded` is called a second time,
@@ -528,11 +528,10 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfLastLogin;
-    struct LoginStart;
-    static LoginStart beginLogin();
+    static rt::Value openSaveForLogin();
     static void requestPlayerProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
-    static bool storeAccountProgress(const rt::Value& answer, bool hasNewLevels);
+    static bool storeProgressOrShowError(const rt::Value& answer, bool hasNewLevels);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     static void continueWithStoredProgress(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.

@@ -20,11 +20,6 @@
 // log in to a social network, see `MobileNetworkingManager`.
 namespace hollyfen {
 
-struct Connection::LoginStart {
-    rt::Value save;   // the save of the player who is logging in
-    bool isSaveShown; // true if an earlier login has failed, so that the player is already playing with this save
-};
-
 namespace {
 
 constexpr const char* outdatedLoginMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
@@ -85,9 +80,8 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
-// The game may still show the levels and boosters of somebody who has played before. Removes them. The current player sees the
-// levels from their own `save`, and gets their boosters when the game server has answered the login.
-void removePreviousPlayersData(const rt::Value& save) {
+// Shows only the levels in `save`, and no boosters. Until now, the game may have shown the levels and boosters of another player.
+void showOnlyLevelsIn(const rt::Value& save) {
     Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
@@ -153,10 +147,12 @@ void Connection::retryFailedAuth() {
 // the login fails again.
 void Connection::auth(LoginMode mode) {
     const std::string network = PellSocApi::network();
+    const bool hasTriedBefore = networkOfLastLogin == network; // also true if the earlier login has failed
+    forbidAuthRetry();                                         // until this login has ended
 
-    // Open the player's own save on this device, because somebody else may have played before. `isSaveShown` is true if an
-    // earlier login has failed, so that the player is already playing with this save.
-    const auto [save, isSaveShown] = beginLogin();
+    // Open the player's own save on this device, because somebody else may have played before.
+    const rt::Value save = openSaveForLogin();
+    readFeatureSettings(); // finds out whether the game has quests, for example
 
     // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
@@ -164,23 +160,17 @@ void Connection::auth(LoginMode mode) {
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
     // All other players get their progress from the server. Until it answers, the game must not show somebody else's progress.
-    if (!isSaveShown) removePreviousPlayersData(save);
+    // But if an earlier login has failed, the player is already playing with a temporary save, and the game shows this save.
+    const bool hasFailedBefore = hasTriedBefore && TemporarySave::isTemporary(save);
+    if (!hasFailedBefore) showOnlyLevelsIn(save);
     requestPlayerProgress(network, mode);
 }
 
-// Called at the start of a login. Opens the save of the player who is logging in.
-Connection::LoginStart Connection::beginLogin() {
-    const bool hasTriedBefore = networkOfLastLogin == PellSocApi::network();
-    forbidAuthRetry(); // the game must not repeat the login while it is running
-
+// Opens the save of the player who is logging in, and returns it.
+rt::Value Connection::openSaveForLogin() {
     openSaveOfCurrentAccount();
     applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
-    const rt::Value save = load();
-    readFeatureSettings();
-
-    // If an earlier login has failed, the player is already playing with this save, which is then marked as temporary.
-    const bool isSaveShown = hasTriedBefore && TemporarySave::isTemporary(save);
-    return {save, isSaveShown};
+    return load();
 }
 
 // Asks the game server for the player's progress. If there is no answer, the player continues with the progress that is stored on
@@ -194,16 +184,17 @@ void Connection::requestPlayerProgress(const std::string& network, LoginMode mod
 // The game server has answered a login, and has sent the account's progress. If the answer is not usable, the player continues
 // with the progress that is stored on this device.
 void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer) {
-    // If the game has repeated the login by itself, the player must not see an error message.
-    const bool mustHideError = mode == LoginMode::Silent && answer["error"].isRecord();
-    if (mustHideError) return continueWithStoredProgress(network, mode);
+    // The answer can be an error message, which `storeProgressOrShowError` shows below. But the player must not see this message
+    // if the game has repeated the login by itself.
+    const bool isError = answer["error"].isRecord();
+    if (isError && mode == LoginMode::Silent) return continueWithStoredProgress(network, mode);
 
     // The answer may contain no boosters. So first load them from the save on this device.
     UserBoosters::setList(load()["user_boosters"]);
 
     // Write the account's progress into the save on this device. The player may have won more levels on another device.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    const bool isUsable = storeAccountProgress(answer, hasNewLevels);
+    const bool isUsable = storeProgressOrShowError(answer, hasNewLevels);
 
     // Let the player continue.
     if (isUsable)
@@ -212,13 +203,13 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
         continueWithStoredProgress(network, mode);
 }
 
-// Writes the account's progress, which the game server has sent, into the account's save on this device. Returns false if the
-// answer is not usable.
-bool Connection::storeAccountProgress(const rt::Value& answer, bool hasNewLevels) {
+// Writes the account's progress, which the game server has sent, into the account's save on this device. If the answer contains
+// an error message, shows it to the player. Returns false if the answer is not usable.
+bool Connection::storeProgressOrShowError(const rt::Value& answer, bool hasNewLevels) {
     // The player may have won the new levels as a guest, before the login. The account then also gets the guest's quests. Copy
     // them first, because the new levels can complete them.
     if (hasNewLevels) copyGuestQuestsToSave(answer);
-    return applyLoginResponse(answer).exists();
+    return applyLoginResponse(answer).exists(); // also shows the error message
 }
 
 // Ends a login after the account's progress has arrived from the game server and is stored on this device.
@@ -234,7 +225,7 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     // If the player has made progress without a connection, send it to the server.
     if (hasUnsentProgress()) syncPlayerData();
 
-    markLoginAsEnded(network); // must be last, because the commands above must not repeat the login
+    markLoginAsEnded(network);
 }
 
 // Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues

@@ -25,21 +25,20 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns what the guest's save would contain if the guest had won and bought nothing: no levels, no boosters, and no additional
-// gold. The account gets everything that the real save contains in addition.
-rt::Value guestSaveWithoutWinnings(const rt::Value& guest) {
+// When a guest logs in to an account, the account gets the gold, the boosters and the results of levels that the guest has won or
+// bought. Returns a copy of the guest's save without these things. The caller then adds the difference to the account.
+rt::Value guestSaveWithoutThingsForAccount(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Each player starts with 30 gold, and everything above this was won or bought. If the guest has spent some of the 30 gold,
-    // use the smaller amount, so that the difference is 0 and not negative.
+    // Keep the guest's lives, because the account does not get them. Keep the level, because the caller transfers it separately.
     rt::Value user = guest["user"].copy();
-    const int gold = user["coins"].integer(), goldOfNewPlayer = newUser["coins"].integer();
-    user.set("coins", std::min(gold, goldOfNewPlayer));
 
-    // For the other things that the guest can win or buy, use the values of a new player.
+    // Keep at most the 30 gold that each new player has.
+    user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
+
+    // Replace everything else that the guest can win or buy by what a new player has.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
-
     const rt::Value noBoosters = newSave["user_boosters"], noLevels = newSave["levels"];
     return rt::Value::record({{"user", user}, {"user_boosters", noBoosters}, {"levels", noLevels}});
 }
@@ -72,7 +71,7 @@ void addMissingData(rt::Value account) {
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
     addMissingData(account);
-    addDifference(guestSaveWithoutWinnings(guest), guest, account);
+    addDifference(guestSaveWithoutThingsForAccount(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -117,7 +116,7 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 // their first account, it can get the six levels.
 //
 // Called at each login to an account. Tells the save server about the login, and sends the guest's progress if this is the first
-// account. `callback` then continues the login.
+// account. If the server does not answer, the game itself can add the progress later. `callback` then continues the login.
 void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log

@@ -92,7 +92,8 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
 
-    // If no id is stored, create and store one. The second report then finds it.
+    // If no id is stored, create and store one. The second report then finds it. If the game is closed before the second report,
+    // the next start uses the same id again.
     const std::string storedId = SharedManager::getSetting(gameStartIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreGameStartId();
 

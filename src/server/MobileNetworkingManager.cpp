@@ -75,15 +75,18 @@ void reportInstallation() {
     });
 }
 
-// Tells the queue of start windows and the map that there are sales. The code calls a sale an "action".
-void announceSales() {
-    Actions::checkActions();      // sales of items
-    SeedPacksList::checkAction(); // sales of gold
-}
+// Called once at the start of the game. Opens the menu's window about sales, now or when the server has sent the sales. The code
+// also calls a sale an "action".
+void openSalesWindow() {
+    const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
+    if (!isNewPlayer) {
+        // The game opens only a few windows by itself. The sales window counts as one of them, except for new players.
+        Actions::checkActions();
+        // Start the countdown for today's special offer of gold. New players get no such offers in their first days.
+        SeedPacksList::checkAction();
+    }
 
-// Opens the menu's window about sales, now or when the server has sent the sales.
-void openSalesWindowInMenu() {
-    Connection::isActionDialogWasShown = false; // in spite of its name, true until now, to keep the window closed
+    Connection::isActionDialogWasShown = false; // was true until now, so that the window could not open too early
     ActionDialogMobile::openIfSalesExist();
 }
 
@@ -108,12 +111,13 @@ void MobileNetworkingManager::init() {
     readDeviceIds();
     startStatistics();
 
-    // With an internet connection, load the newest configuration and continue.
+    // With an internet connection, load the newest configuration, and sign the player in to the device's game services. After
+    // that, the start of the game continues.
     if (NetworkChecker::isOnline()) return initAPIs();
 
-    // Without a connection, the player can already play.
+    // Without a connection, continue the start of the game now, so that the player can already play.
     Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
-    stopWaitingForSignIn(); // continues the start of the game
+    hideSpinnerAndContinueStart();
 
     // Do the rest as soon as the connection is there. STATUS is sent whenever the connection is lost or restored.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkListenerOwner, [] {
@@ -190,28 +194,28 @@ void MobileNetworkingManager::initGS() {
     const bool isFirstCall = gameService == nullptr;
     Log::i(fmt::format("[MobileNetworkingManager] initGS :: {} false {}", !isFirstCall, !hasEverLoggedIn()));
     if (isFirstCall) return signInToGameServices();
-    if (gameService->authenticated) stopWaitingForSignIn();
+    if (gameService->authenticated) hideSpinnerAndContinueStart();
 }
 
 // Called at the start of the game. Signs the player in to the device's game services (achievements and leaderboards). The start
 // of the game waits until this has ended, but at most 30 seconds.
 void MobileNetworkingManager::signInToGameServices() {
     gameService = std::make_shared<GP>();
-    if (!gameService->isSupported()) return stopWaitingForSignIn(); // this device has no game services
+    if (!gameService->isSupported()) return hideSpinnerAndContinueStart(); // this device has no game services
 
     // Show a spinner while the player waits. It blocks all taps, so show it only in the menu.
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
 
     // After 30 seconds, continue without the sign-in.
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
-        if (!hasContinuedGameStart) stopWaitingForSignIn();
+        if (!hasContinuedGameStart) hideSpinnerAndContinueStart();
     });
 
     // Sign in. The callback is called at the end, even if the sign-in has failed.
     gameService->signIn([] {
-        if (gameService->authenticated) saveGSuid(); // stores the player's id, and opens the save that belongs to it
-        saveGSname();                                // stores whether the player is signed in
-        stopWaitingForSignIn(); // hides the spinner, and continues the start unless the 30 seconds have passed
+        if (gameService->authenticated) saveGSuid(); // stores the player's id, and opens the player's save if no level is running
+        saveGSname();                                // stores "GPG" if the player is signed in, otherwise "LOC"
+        hideSpinnerAndContinueStart();               // does not continue the start again if the 30 seconds have passed
     });
 }
 
@@ -250,10 +254,7 @@ void MobileNetworkingManager::continueStart() {
 
     StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old
 
-    // Show the sales. If the server has not sent them yet, the window in the menu opens later.
-    const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
-    if (!isNewPlayer) announceSales();
-    openSalesWindowInMenu();
+    openSalesWindow(); // now, or when the server has sent the sales
 }
 
 void MobileNetworkingManager::sendFirstRequestsOfGuest() {

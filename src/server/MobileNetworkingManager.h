@@ -65,7 +65,7 @@ private:
     static void signInToGameServices();
     // Called when the sign-in to the device's game services has ended or is not possible. Hides the spinner. The first call also
     // continues the start of the game.
-    static void stopWaitingForSignIn() { checkConnectionType(); }
+    static void hideSpinnerAndContinueStart() { checkConnectionType(); }
     static void checkConnectionType(); // in spite of its name, this function does not check the connection
     static void continueStart();
     static void sendFirstRequestsOfGuest();

@@ -65,8 +65,8 @@ namespace {
 //
 // A logout starts at `onNetworkSwitchDone`, and continues like a login.
 
-constexpr int gameUnlockDelayFrames = 60; // frames of 1/30 s
-constexpr double authRetryInterval = 60;  // seconds between two attempts to repeat a failed login to the game server
+constexpr int spinnerHideDelayFrames = 60; // frames of 1/30 s
+constexpr double authRetryInterval = 60;   // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
@@ -198,7 +198,7 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
 
     const bool hasLoggedOut = network == PellSocApi::NO; // before the game was closed
     if (!hasLoggedOut) {
-        updateAmuletTimes();                     // amulets may have expired while the game was closed
+        updateAmuletTimes();                     // amulets may have expired; for a guest, the shop checks this
         InAppPurchaseManger::startStoreModule(); // starts the store in which the player can buy gold
         enableLoginAfterOutages();               // logs the player in again whenever the internet connection returns
     }
@@ -309,7 +309,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     runningLogin.reset(); // null means that no login is running
 
     // Facebook's login belongs to the whole device. So during a level, somebody else can log in there. The previous player then
-    // continues the level, and the new player is logged in later.
+    // continues the level. Some time later, the game asks Facebook again who is logged in.
     if (hasOtherPlayerLoggedInDuringLevel(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
@@ -328,7 +328,7 @@ void MobileNetworkingManager::onNewNetworkLoginEnded(const std::string& network,
     onNetworkSwitchDone(network, connectorOf(network).startParams()); // opens the save for this network
 }
 
-// The previous player continues. The new player is logged in later.
+// The current player continues. Some time later, the game asks the social network again who is logged in.
 void MobileNetworkingManager::postponeLogin() {
     retryLoginLater();
     continueWithSameSave();
@@ -377,15 +377,18 @@ void MobileNetworkingManager::logInToNetworkAgain() {
     if (!isGuest && !isLoginRunning) logIn(PellSocApi::network());
 }
 
-// Ends a login after which the social network and the account are still the same. The player can continue after two seconds,
-// unless another login has started by then.
+// Ends a login that has changed nothing: the player keeps the same social network, account and save.
 void MobileNetworkingManager::continueWithSameSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
+
+    // Hides the spinner, and lets the player continue. If another login has started in the meantime, that login does this.
     const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
         const bool hasNextLoginStarted = runningLogin || networkBefore != PellSocApi::network();
         if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
     };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), gameUnlockDelayFrames, unlockUnlessNextLogin,
+
+    // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately.
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), spinnerHideDelayFrames, unlockUnlessNextLogin,
                                  TimeoutUtil::CancelledByBackKey::No);
 }
 
@@ -526,9 +529,10 @@ void MobileNetworkingManager::onSocApiInited() {
         loadProgress();
         updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
-        // The player may have played without a login before. Ask the save server whether the account gets this progress. When
-        // this request has ended, `onUpgradeChecked` is called, which calls `loadProgress`.
-        Connection::offerGuestProgressToAccount({runningPlayerLoad.get(), onUpgradeChecked});
+        // The player may have played without a login before. Ask the save server whether the account gets this progress, which
+        // the server calls an upgrade. Then call `loadProgress`, unless the player has logged in or out again in the meantime.
+        const OwnedCallback<> loadProgressIfStillLoggedIn(runningPlayerLoad.get(), onUpgradeChecked);
+        Connection::offerGuestProgressToAccount(loadProgressIfStillLoggedIn);
     }
 }
 
