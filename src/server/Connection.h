@@ -412,6 +412,9 @@ private:
     static bool isGameOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
     static bool hasBlockingError(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
+    // `answer` is the answer to a request for a level. Returns true if the player cannot start this level, for example because no
+    // life is left.
+    static bool isLevelRefused(const rt::Value& answer) { return hasError(answer["new_game"]) || hasBlockingError(answer); }
     // If the server demands a newer version of the game, shows a dialog that says so and returns true.
     static bool checkUrgentDialog(const rt::Value& answer);
     static void mergeIntoSave(rt::Value& answer);
@@ -422,7 +425,6 @@ private:
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
-    static void openLevelDialogIfStillClosed(const std::string& levelID, const rt::Value& answer);
     static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 

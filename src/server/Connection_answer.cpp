@@ -132,14 +132,13 @@ void copyLevelLivesAndGold(const rt::Value& newUser, rt::Value& user) {
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // Store when the next life began to refill. If the server has not sent "my_time", this changes only if all lives were full
-    // until now: the missing life then begins to refill now.
+    // Store when the next life began to refill. Usually, the server has sent how long this life still needs.
     const int secondsUntilNextLife = newUser["my_time"].integer();
-    const bool beginsToRefillNow = hadAllLives && !hasAllLives(user);
+    const bool hasJustLostFirstLife = hadAllLives && !hasAllLives(user);
     if (secondsUntilNextLife > 0)
         storeLifeRefillStart(user, secondsUntilNextLife);
-    else if (beginsToRefillNow)
-        storeLifeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME);
+    else if (hasJustLostFirstLife)
+        storeLifeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // the life needs the full time, so its refill starts now
 
     // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
@@ -208,14 +207,14 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 void Connection::onAnswerApplied(const rt::Value& answer) {
     // If the player has bought a gift for a friend, tell the waiting function that the server has accepted the purchase.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // not set for the answers to other commands
+    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // only set while the answer to this purchase is applied
 
     // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
     // If the player has opened a New Year's gift, tell the waiting function that the server has answered.
-    callAndClear(openNYGiftCall_); // not set for the answers to other commands
+    callAndClear(openNYGiftCall_); // only set while the answer to the opening of this gift is applied
 
     // If the player has completed a location of the map, start the timer that opens the next location.
     LocationList::checkStartOpenLocationTimer();
@@ -410,11 +409,13 @@ void Connection::applyQuests(const rt::Value& value) {
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
+    // If the server has no quests, they may still be in a file on this device, in which old versions of the game stored them. In
+    // both cases, the higher progress of each quest is kept. So it does no harm to add the same quests again.
     const bool hasServerQuests = !isEmptyValue(*quests);
     if (hasServerQuests)
-        questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
+        questStorage().syncFromSave(load(), *quests);
     else
-        questStorage().migrateFromBinary(); // looks for quests in the file in which old versions of the game have stored them
+        questStorage().migrateFromBinary(); // adds the quests from the old file, if it exists
 }
 
 void Connection::trackQuests() {

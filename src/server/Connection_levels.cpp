@@ -23,7 +23,7 @@ namespace {
 std::string networkAtLevelStart; // code of the social network on which the running level was started
 // The last win since the program was started. `endGame` adds this win to the player's progress, so `applyUnreportedWin` must
 // ignore this win.
-rt::Value lastWinSinceGameStart;
+rt::Value lastWinOfThisRun;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
 std::string socialNetworkOfRunningLevel() {
@@ -56,7 +56,7 @@ void saveScoreAndQuests(const std::string& network, int level, int score) {
 // no such win.
 rt::Value findWinOfEarlierRun(const rt::Value& save) {
     const rt::Value win = save[std::string_view(UnreportedWin::KEY_IN_SAVE)];
-    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
+    const bool isFromThisRun = win.isSameObject(lastWinOfThisRun); // `endGame` will report this win
     return win.isRecord() && !isFromThisRun ? win : rt::Value();
 }
 
@@ -126,10 +126,15 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // If the player has tapped another level in the meantime, remove the results, because they would open the wrong dialog.
+        // The results are the answer's member "new_game". If this member exists, apply() opens the dialog with the results. So
+        // remove it if the player has tapped another level in the meantime.
         if (!isLastTappedLevel()) answer.data.remove("new_game");
-        answer.apply(); // opens the dialog if the answer contains results
-        if (isLastTappedLevel()) openLevelDialogIfStillClosed(levelID, answer.data);
+        answer.apply();
+
+        // If there are no results, open the dialog without them.
+        const bool hasResults = isLevelData(answer.data["new_game"]);
+        const bool canPlay = !isLevelRefused(answer.data); // false for example if the player has no life left
+        if (!hasResults && canPlay && isLastTappedLevel()) openLevelDialogWithoutResults(levelID);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -139,17 +144,6 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
-}
-
-// The game has asked the game server for the friends' results on a level. If `answer` contains no results, opens the dialog from
-// which the player starts this level. Otherwise, the game has already opened this dialog with the results.
-void Connection::openLevelDialogIfStillClosed(const std::string& levelID, const rt::Value& answer) {
-    const rt::Value results = answer["new_game"];
-    if (isLevelData(results)) return;
-
-    // Open no dialog if the server has refused the level, for example because no life is left.
-    const bool isRefused = hasError(results) || hasBlockingError(answer);
-    if (!isRefused) openLevelDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life
@@ -227,7 +221,7 @@ void Connection::removeLifeAndBoosters(const std::string& network, const Ids& bo
 // Called when the player has won or lost the level `id`. Stores the result, and then calls `onDone`.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const SaveTransaction together; // writes everything that this function changes to the disk in one step
-    const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
+    const int level = std::min(id, Main::MAX_LVL_AVAILABLE); // only a safety check: the map has no higher levels
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
 
     // The player has one save for each social network. The result belongs to the save with which the level was started, even if
@@ -258,13 +252,12 @@ void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<
 // Called if the game server does not handle the end of a level. Changes the save on this device in the same way as the server
 // would have done. Then calls `onDone`.
 void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone) {
-    const bool hasInternet = isOnline();
     if (isWin)
         countWinLocally(network, id, score);
     else
         countLossLocally(network);
     onDone();
-    if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
+    if (isOnline()) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
@@ -283,7 +276,8 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty. The player may have changed
     // to another social network by then, which has its own save. So remember the `network` whose save gets the win.
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
-        const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score); // false if some data is missing
+        // If one of the new values is missing, the game uses none of them, and counts the win itself.
+        const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
         if (!hasServerCountedWin) countWinLocally(network, id, score);
         onDone();
     };
@@ -320,8 +314,10 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
         if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
     };
 
-    const rt::Value result = rt::Value::record(
-        {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}});
+    const rt::Value result = rt::Value::record({{"level", id},
+                                                {"score", score},
+                                                {"success", endCode}, // the server expects 0 for a win
+                                                {"friends_list", FriendsManager::instance().appFriendIds()}});
     askServer(COMMAND_END_GAME, result, onEnded, {.onFailed = logFailure});
 }
 
@@ -366,8 +362,7 @@ void Connection::saveWin(int id, int score) {
     save.set(UnreportedWin::KEY_IN_SAVE, win);
     Connection::save(save, network);
 
-    // endGame() will count this win. So applyUnreportedWin(), which counts the stored wins from earlier runs, must ignore it.
-    lastWinSinceGameStart = win;
+    lastWinOfThisRun = win; // findWinOfEarlierRun() ignores this win, because endGame() will count it
 }
 
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
