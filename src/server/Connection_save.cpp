@@ -147,9 +147,9 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
 // `oldSave`: what is left of the damaged save. `network`: the player's social network, or "no" for a guest, a player without a
 // login.
 rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& network) {
-    // Begin with the save of a new player. If the damaged save still contains won levels, keep them.
+    // Begin with the save of a new player, but keep the levels that the player has won.
     rt::Value newSave = Connection::createNewSave();
-    newSave.set("levels", oldSave["levels"]);
+    newSave.set("levels", oldSave["levels"]); // always a list; it is empty if the damaged save contains no levels
     newSave["user"].set("level", std::max(1, oldSave["maxlevelreached"].integer()));
 
     // If the file on the disk is damaged, tell the player.
@@ -277,9 +277,9 @@ rt::Value Connection::load(const std::string& network) {
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
     if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
 
-    // Add the refilled lives, and write the save to the disk.
+    // Add the refilled lives.
     refillLivesAndUpdateTimes(save, code);
-    Connection::save(save, code);
+    Connection::save(save, code); // writes the changes to the disk
     return save;
 }
 
@@ -291,25 +291,25 @@ bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
 
-    if (wouldDeleteLevels(record, save)) return true; // rejected
+    const bool isRejected = wouldDeleteLevels(record, save);
+    if (isRejected) return isRejected;
 
     // Copy the new data, and store the time of this change.
     const int highestLevelBefore = save["maxlevelreached"].integer();
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // If `record` contains the player's level, gold and lives ("user"), also update what depends on them.
+    // If `record` contains the player's level ("user"), also update the highest level that the player has ever reached. It must
+    // not decrease, even if `record` contains a lower number.
     if (record["user"].isRecord()) {
         rt::Value user = save["user"]; // a part of the save, not a copy
         user.set("sn", code);          // the social network
-
-        // The highest level that the player has ever reached must not decrease, even if `record` contains a lower number.
         const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), user["level"].integer()});
         if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
     }
 
     SaveTransaction::write(); // writes the save to the disk
-    return false;
+    return isRejected;
 }
 
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
@@ -362,7 +362,7 @@ void Connection::openSaveForPlayer(const std::string& owner, const std::string& 
     // If somebody else has played until now, end everything that the game is still doing for them.
     forgetOtherPlayersData(code, owner);
 
-    // Find out to whom the current save belongs. Do this only now, because the previous step can open another save.
+    // Find out to whom the current save belongs.
     const std::string currentOwner = ownerIdOfSave(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();

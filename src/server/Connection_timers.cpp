@@ -108,15 +108,6 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
         save.set(lastDeviceTimeKey, std::max(now, timeOfLastCheck)); // the clock may be some seconds behind
 }
 
-// Returns for how many seconds the device's clock has been wrong. The first call begins to count. If the clock is set back once
-// more, the game counts from the beginning.
-std::int64_t secondsSinceClockWentWrong(rt::Value& save, std::int64_t now) {
-    const std::int64_t storedStart = save[clockWrongSinceKey].longInteger(now); // `now` if nothing is stored yet
-    const std::int64_t start = std::min(now, storedStart);
-    save.set(clockWrongSinceKey, start);
-    return now - start;
-}
-
 // Shows one part of the save on the screen, with the function that normally shows new data from the server.
 void showPartOfSave(const rt::Value& save, const char* part) {
     Connection::parseResponse(SaveRecord::selectMembers(save, {part}).copy());
@@ -156,13 +147,22 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 // The clock is wrong if it was set back by more than 30 days, for example from May 2024 to January 2022. The game then waits for
 // a week, so that somebody can correct the clock. If nobody does this, the game accepts the time in 2022.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (isClockWrong(save, now)) {
-        const bool isWeekOver = secondsSinceClockWentWrong(save, now) >= clockCorrectionWait;
-        if (!isWeekOver) return false;
-        if (now < firstReleaseTime) return false; // the game did not exist yet, so never accept this time
-        save.set(lastDeviceTimeKey, now);         // accepts the time
+    if (!isClockWrong(save, now)) {
+        save.remove(clockWrongSinceKey); // forget that the clock was wrong, if somebody has corrected it
+        return true;
     }
-    save.remove(clockWrongSinceKey); // the game does not wait for a correction any more
+
+    // Store since when the clock has been wrong. If it is set back once more, the week begins again.
+    const std::int64_t wrongSince = std::min(now, save[clockWrongSinceKey].longInteger(/*fallback=*/now));
+    save.set(clockWrongSinceKey, wrongSince);
+
+    // Wait for a week. Never accept a time at which the game did not exist yet.
+    const bool isWeekOver = now - wrongSince >= clockCorrectionWait;
+    if (!isWeekOver || now < firstReleaseTime) return false;
+
+    // Accept the time.
+    save.set(lastDeviceTimeKey, now); // isClockWrong() compares the clock with this time
+    save.remove(clockWrongSinceKey);
     return true;
 }
 

@@ -12,19 +12,20 @@ constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::KEY_IN_SAVE)]; }
 
+// `Connection::endGame` is called after the player has seen the level's result. It moves the quest progress out of the record.
+bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
+
 } // namespace
 
 // Called when the player has just won a level. The save already contains a record of this win. Adds what the player has done for
 // their quests in this level to the record. Nothing is lost then if the game is closed before the win is reported to the server.
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
-    // Find the record of the win. If the player has switched to another account, the current save has no such record.
-    rt::Value save = Connection::load(), win = winRecord(save);
-    if (!win.isRecord()) return;
+    const rt::Value save = Connection::load();
+    rt::Value win = winRecord(save); // a part of the save, not a copy
+    if (!win.isRecord()) return;     // the player has switched to another account, which has not won this level
 
-    // Add the progress to the record, and store the save.
     win.set(questProgressKey, progress);
-    save.set(KEY_IN_SAVE, win);
-    Connection::save(save);
+    Connection::save(save); // writes the save to the disk
 }
 
 // Called when a won level has ended, or at the next start if the game was closed before that. Hands over to the player's quests
@@ -40,7 +41,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // If the quests for this social network are already loaded, let them take the progress now.
+    // If the quests for this social network are already loaded, they take the progress out of the save now.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }
@@ -48,11 +49,8 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 // The player has won a level, but the game was closed directly after the win. So the player may not know yet what the win has
 // unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeLevelForMap(rt::Value& save) {
-    // The record of the win contains the player's quest progress until the game has shown the level's result. If the player has
-    // seen the result, the game has already shown what is new.
     const rt::Value win = winRecord(save);
-    const bool hasPlayerSeenResult = !win.has(questProgressKey);
-    if (hasPlayerSeenResult) return;
+    if (hasPlayerSeenResult(win)) return; // the game has already shown what is new
 
     // Only the first win of the player's highest level unlocks something.
     const int wonLevel = win["level"].integer(), highestLevel = save["user"]["level"].integer();
