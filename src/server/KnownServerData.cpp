@@ -17,12 +17,13 @@ constexpr std::string_view knownServerDataKey = "known_to_server";
 constexpr int maxVersions = 16;
 
 // Called to find out whether the save must be sent to the server. `version` is a copy of the player's data on the server. Returns
-// true if `save` contains the same data. Lives that have refilled in the meantime do not count as a difference.
+// true if `save` contains the same data.
 bool hasSameData(const rt::Value& version, const rt::Value& save) {
-    // Compare the numbers that belong to the player, for example the gold, the lives and the level. The server's lives refill
-    // too, so first add them in a copy.
+    // The player's lives refill with time. `save` already contains the refilled lives, so add them here too, in a copy.
     rt::Value knownUser = version["user"].copy();
     SaveRecord::refillLives(knownUser);
+
+    // Compare the numbers that belong to the player, for example the gold, the lives and the level.
     for (const std::string_view member : ServerDataGuess::userProgressMembers)
         if (knownUser[member].integer() != save["user"][member].integer()) return false;
 
@@ -76,12 +77,12 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
     if (answer["levels"].isList()) data.set("levels", answer["levels"].copy());
 }
 
-// Returns the part of the server's data that the save must remember. Won levels are not needed, because the better result of each
-// level is always used.
+// Returns a copy of the part of the server's data that the save must remember. Won levels are not needed, because the better
+// result of each level is always used.
 rt::Value selectDataToRemember(const rt::Value& data) {
     rt::Value user = SaveRecord::selectMembers(data["user"], ServerDataGuess::userProgressMembers);
     user.set("life_time", data["user"]["life_time"]); // needed to calculate how many lives have refilled since then
-    return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}});
+    return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}}).copy();
 }
 
 // Each lost answer adds versions at the end of the list. If there are too many, keeps only the first one, which is right if the
@@ -137,9 +138,9 @@ void KnownServerData::writeTo(rt::Value& save) const {
     for (const rt::Value& version : possibleVersions_) {
         const rt::Value storedVersion = selectDataToRemember(version); // gold, lives, boosters and the like
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
-        if (!isDuplicate) storedVersions.push(storedVersion.copy());
+        if (!isDuplicate) storedVersions.push(storedVersion);
     }
-    limitVersionCount(storedVersions); // so that the save does not grow with each lost answer
+    limitVersionCount(storedVersions); // after many lost answers, keeps only the oldest version and the newest ones
     save.set(knownServerDataKey, storedVersions);
 }
 

@@ -13,8 +13,7 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     try {
         return applyResponseIfComplete(data, changedData);
     } catch (...) {
-        // The game cannot use this answer. Delete it, so that `exists()` returns false from now on.
-        data = {};
+        data = {}; // the answer cannot be used, so `askServer` now calls its callback again, as if there was no answer
         throw;
     }
 }

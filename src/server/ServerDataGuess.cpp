@@ -56,35 +56,35 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold or 70 gold: each
-// of the `versions` contains one of these amounts. Returns the amount that the server probably had before its next answer,
-// `answer`.
-//
-// If both amounts are likely, returns the lower one. The player then gets too much gold rather than too little.
+// After a lost answer, there are several possible `versions` of the player's data on the server, for example one with 100 gold
+// and one with 70 gold. Returns the lowest likely amount. An amount is likely if its version is marked as most likely, or if the
+// server's next answer, `answer`, contains the same amount.
 //
 // `amountIn` reads the gold from a version. It can also read something else, for example the number of lives.
 template <class AmountIn>
-int guessAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int amountInAnswer = amountIn(answer);
-    std::vector<int> likelyAmounts;
+    std::vector<int> likelyAmounts; // never empty, because at least one version is marked
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isUnchanged = amount == amountInAnswer; // the server still has this amount
-        if (version.isMostLikely || isUnchanged) likelyAmounts.push_back(amount);
+        if (version.isMostLikely || amount == amountInAnswer) likelyAmounts.push_back(amount);
     }
     return std::ranges::min(likelyAmounts);
 }
 
 // A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
-// the booster. These are the two `versions` of the player's data. Returns the data that the server probably had before its next
-// answer, `answer`.
-rt::Value guessServerData(const std::vector<Version>& versions, const rt::Value& answer) {
-    const rt::Value guess = versions.front().data.copy(); // the next steps replace all amounts in this copy
+// the booster. These are the two `versions` of the player's data.
+//
+// Combines them into one record, with the lowest likely amount of everything: 70 gold and no booster, if both versions are
+// likely. If the save on this device contains more, the difference counts as won, and is added to the account. So the player gets
+// too much rather than too little.
+rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
+    const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
     for (const char* const member : ServerDataGuess::userProgressMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        guess["user"].set(member, guessAmount(versions, answer, amountIn));
+        combined["user"].set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
 
     // Set the number of boosters of each kind that occurs in one of the versions.
@@ -93,9 +93,9 @@ rt::Value guessServerData(const std::vector<Version>& versions, const rt::Value&
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(guess, id, guessAmount(versions, answer, countIn));
+            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
         }
-    return guess;
+    return combined;
 }
 
 // A player has bought a booster for 30 gold, but the server's answer was lost. So the server has either 100 gold, or 70 gold and
@@ -124,7 +124,7 @@ rt::Value ServerDataGuess::findDataBeforeAnswer(const rt::Value& answer, const r
     std::vector<Version> ratedVersions = markVersionsClosestToAnswer(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
     for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
-    return guessServerData(ratedVersions, answer);
+    return combineVersions(ratedVersions, answer);
 }
 
 rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
@@ -132,7 +132,7 @@ rt::Value ServerDataGuess::lowestAmountsOf(const rt::Value::Items& versions) {
     std::vector<Version> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
     const rt::Value noAnswer;
-    return guessServerData(ratedVersions, noAnswer);
+    return combineVersions(ratedVersions, noAnswer);
 }
 
 // Returns how much the server's answer differs from `version`. 0 means that they agree.
@@ -156,7 +156,8 @@ int ServerDataGuess::differenceScore(const rt::Value& version, const rt::Value& 
     if (differsIn("coins")) score += 2;
     if (differsIn("life")) score += 1;
 
-    // Compare the number of boosters of each kind, if the answer contains the boosters.
+    // Compare the number of boosters of each kind. If the answer contains a list of boosters, this list is complete: the player
+    // has none of the missing ones.
     if (!answer["user_boosters"].isList()) return score;
     for (const int id : boosterIdsIn({version, answer}))
         if (boosterCountIn(version, id) != boosterCountIn(answer, id)) score += 2;
