@@ -151,13 +151,12 @@ void ServerLoader::enqueue(std::string server, RequestBuilder builder, Completio
 void ServerLoader::load(const QueuedRequestPtr item) {
     static int requestCount = 0; // only for the log
 
-    // From now on, all other requests must wait. Until the result is known, assume that this request reaches the server.
-    isBusy_ = true;
-    item->isUnsent = false;
+    isBusy_ = true;         // from now on, all other requests must wait
+    item->isUnsent = false; // the server may get this request; finishRequest() corrects this if it has not
 
     // Create the request, and write it to the log.
     item->logName = "request" + std::to_string(++requestCount);
-    const rt::HttpRequest request = item->buildRequest();
+    const rt::HttpRequest request = item->buildRequest(); // empty if this fails; sending it then fails, too
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
 
     // Send the request.
@@ -175,17 +174,12 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     callHandlersAndSendNext(item, result);
 }
 
-// Called when a request has ended. If its server has not responded to two requests in a row, marks all waiting requests to this
-// server as hopeless. They will fail without being sent, so that the player does not have to wait for each of them.
+// Called after each request that the game has sent. If its server has not responded to two requests in a row, all waiting
+// requests to this server are hopeless. They will fail without being sent, so that the player does not have to wait for each of
+// them.
 void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
-
-    // Remove all older marks, because the servers may respond again.
-    for (const QueuedRequestPtr& request : queue_) request->isHopeless = false;
-
-    if (!isServerDown) return;
-    for (const QueuedRequestPtr& request : queue_)
-        if (request->server == ended.server) request->isHopeless = true;
+    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
 }
 
 // Called when a request has ended. Returns how many requests in a row have timed out at its server.
@@ -277,7 +271,8 @@ void ServerLoader::cancelCurrentLoad() {
 
     isBusy_ = true; // send nothing until the end of this function
 
-    // Some requests may already have failed. Call their error handlers now, because the game may load another player's data next.
+    // Some requests may have failed and left the queue, but their error handlers were not called yet. Call them now, because the
+    // game may load another player's data next.
     callErrorHandlers();
 
     // Cancel the queue. An error handler may add new requests to it during this loop, which are then cancelled, too.
