@@ -183,7 +183,7 @@ void Connection::Command::storeUncertainResult(const rt::Value& saveBefore, rt::
 KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& save) const {
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
-    const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.maxPrice;
+    const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.goldServerMayTake;
     return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).afterChangesBetween(saveBefore, save);
 }
 

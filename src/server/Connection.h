@@ -366,7 +366,7 @@ private:
         std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
-        int maxPrice; // the highest amount of gold that the server can take for the command
+        int goldServerMayTake; // the highest price of the command; 0: the command is free
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
@@ -454,8 +454,8 @@ private:
     // levels, because the next level did not exist before.
     static void unlockLevelAfterGameUpdate();
 
-    // `Needed`: checks the internet connection before the server is asked. This can take a second.
-    enum class ConnectionCheck { NotNeeded, Needed };
+    // `StillNeeded`: checks the internet connection before the server is asked. This can take a second.
+    enum class ConnectionCheck { AlreadyDone, StillNeeded };
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
     static void buyLocally(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
@@ -550,6 +550,10 @@ private:
     static inline int localChangeCount = 0;
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedBoosterUses;
+
+    // What the server's answer to a command about gifts can report.
+    enum class GiftEvent { Bought, Opened, NewYearGiftOpened };
+    static AnswerHandler updateGameAndCallIf(GiftEvent event, OwnedCallback<> callback);
 
     // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the
     // expected data.

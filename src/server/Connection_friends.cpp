@@ -93,19 +93,6 @@ void countAcceptedMail() {
     QuestManager::instance().trackProgress(acceptedMail, 1);
 }
 
-// Returns a handler for the answer to a command about gifts. The handler applies the answer, and calls `callback` if the answer
-// contains the expected data.
-//
-// `giftCallback` is the member of `Connection` that `parseResponse` calls when it finds this data. It must contain `callback`
-// only while this answer is applied, because other answers can contain the same data.
-auto giftAnswerHandler(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
-    return [&giftCallback, callback](const rt::Value& answer) {
-        giftCallback = callback;
-        Connection::parseResponse(answer);
-        giftCallback = {};
-    };
-}
-
 } // namespace
 
 // Called when the player asks friends for something, for example for a life, or sends them something. The friends get this
@@ -185,15 +172,16 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnded) {
     constexpr bool hasAnswer = true, hasNoAnswer = false;
 
-    // Called when the server has answered.
+    // Called when the server has answered. The answer can contain a new list of the player's mail. So call `onEnded` first, which
+    // removes the accepted mail from the old list.
     const auto answered = [onEnded](const rt::Value& answer) {
         countAcceptedMail(); // for the player's quests
         onEnded(hasAnswer);
         parseResponse(answer); // updates the game, for example the number of lives
     };
 
-    // The server finds the mail by its sender, its kind and its value. `onRefused` is called if the server answers only with the
-    // word "error". `onFailed` is called if there is no answer.
+    // In spite of its name, `request_id` is the kind of mail. `onRefused` is called if the server answers only with the word
+    // "error". `onFailed` is called if there is no answer.
     sendCommand(
         COMMAND_ACCEPT,
         rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
@@ -222,6 +210,20 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
+// Returns a function that handles the server's answer to a command about gifts. The function updates the game with the answer,
+// and calls `callback` if the answer reports this event.
+Connection::AnswerHandler Connection::updateGameAndCallIf(GiftEvent event, OwnedCallback<> callback) {
+    // parseResponse() calls the function in this variable when it finds the event in an answer.
+    OwnedCallback<>& calledAtEvent = event == GiftEvent::Bought   ? buyGiftCallback_
+                                     : event == GiftEvent::Opened ? openGiftCall_
+                                                                  : openNYGiftCall_;
+    return [&calledAtEvent, callback](const rt::Value& answer) {
+        calledAtEvent = callback;
+        parseResponse(answer);
+        calledAtEvent = {}; // the answers to other commands must not call it
+    };
+}
+
 // The player buys a gift for friends, and pays with gold. Calls `onBought` if the server accepts the purchase.
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought) {
     // Report the purchase to the statistics. They count each attempt, even if the server refuses the purchase.
@@ -230,18 +232,18 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
 
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = giftAnswerHandler(buyGiftCallback_, onBought)});
+                {.onAnswer = updateGameAndCallIf(GiftEvent::Bought, onBought)});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = giftAnswerHandler(openGiftCall_, callback), .onFailed = failed});
+                {.onAnswer = updateGameAndCallIf(GiftEvent::Opened, callback), .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parseGift = giftAnswerHandler(openGiftCall_, callback)](const rt::Value& answer) {
-        parseGift(answer);
+    const auto opened = [gift, applyAnswer = updateGameAndCallIf(GiftEvent::Opened, callback)](const rt::Value& answer) {
+        applyAnswer(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
     sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = opened, .onFailed = failed});
@@ -249,7 +251,7 @@ void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallba
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = giftAnswerHandler(openNYGiftCall_, callback)});
+                {.onAnswer = updateGameAndCallIf(GiftEvent::NewYearGiftOpened, callback)});
 }
 
 } // namespace hollyfen

@@ -140,6 +140,7 @@ void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool
     // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
         const bool isRemovalConfirmed = use.applyAnswer(answer);
+        // The player has used the booster, so remove it even if the server has refused this.
         if (!isRemovalConfirmed) use.removeFromAccountWithNextCommand();
         onEnded(!answer.isRefusal);
     };
@@ -147,19 +148,20 @@ void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", boosterId}}), onAnswer);
 }
 
-// Called if the game has reported the use of a booster, and the server has not confirmed this. Reports the same use again.
-//
-// For example, the player had 5 boosters and has used one. If the server gets both reports, it removes two boosters, and answers
-// that 3 are left. The save on this device contains the right number, 4.
+// The player has used a booster, and can use the next one only when the server has answered. Called if this answer does not come.
+// Sends the report about the used booster again, and calls `onEnded` when this request has ended.
 void Connection::repeatBoosterUseReport(int idBooster, OwnedCallback<> onEnded) {
     const bool isGuest = PellSocApi::isNO(); // a guest has no account on the server
     if (!isOnline() || isGuest) return onEnded();
 
     // Called when the server has answered. If it does not answer, `answer` is empty.
     const auto onAnswer = [onEnded, network = PellSocApi::network()](rt::Value answer) {
-        answer.remove("user_boosters");     // keeps the right number in the save
-        uploadSaveWithNextCommand(network); // the server then gets the right number, too
-        parseResponse(answer);              // applies the rest of the answer
+        // If the server has got both reports, it has removed two boosters. So ignore its number, and send it the right number
+        // from the save.
+        answer.remove("user_boosters");
+        uploadSaveWithNextCommand(network);
+
+        parseResponse(answer); // applies the rest of the answer
         onEnded();
     };
 

@@ -25,10 +25,6 @@ rt::Value minigameParameters() { return rt::Value::record({{"miner_type", MinerM
 // message is still on the screen.
 void showFailure() { NetworkChecker::showNoNetwork(); }
 
-// The player has not got what they wanted to buy, but the server may have taken the gold. The save on this device still contains
-// this gold. So the player gets it back when the next command uploads the save.
-void returnGoldWithNextCommand(const std::string& network) { Connection::uploadSaveWithNextCommand(network); }
-
 // A report is the result of one mini-game. The save contains a list of the reports that were not sent to the server yet.
 constexpr std::string_view unsentReportsKey = "miner_reports";
 
@@ -76,24 +72,26 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 } // namespace
 
 // The player opens the mini-game. Asks the server for the mini-game's data. `callback` opens the mini-game as soon as this data
-// has arrived. The player can cancel the request with the back key (`discardStartingMinesweeper`).
+// has arrived.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
+    // The player now waits. When the data arrives, parseResponse() ends the waiting and calls `callback`. If it does not arrive,
+    // onErrorGetTop() ends the waiting.
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true;     // until the request has ended, or the player has cancelled it
-    minesweeperDataCallback_ = std::move(callback); // parseResponse() calls it when an answer contains the mini-game's data
+    MinerManager::instance().isStarting = true;
+    minesweeperDataCallback_ = std::move(callback);
 
     // Called when the server has answered.
     const auto answered = [](const rt::Value& answer) {
         showAndRemoveError(answer); // does nothing if the answer contains no error message
         const bool hasData = parseResponse(answer).has("miner_data");
-        if (!hasData) onErrorGetTop(); // hides the spinner
+        if (!hasData) onErrorGetTop();
     };
 
-    // Called if there is no answer, also if the player has cancelled the request.
+    // Called if there is no answer. If the player has cancelled the request, they no longer wait, and need no message.
     const auto failed = [] {
-        const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
-        if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
-        onErrorGetTop(); // hides the spinner
+        const bool isPlayerWaiting = MinerManager::instance().isStarting;
+        if (isPlayerWaiting) NetworkChecker::showNoNetwork();
+        onErrorGetTop();
     };
 
     sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
@@ -146,13 +144,15 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
     // Called if the server has refused the command without any message.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The player gets nothing, but the server may have taken the gold.
+    // Called if there is no answer. The player gets nothing and pays nothing, so the save still contains all gold. The server may
+    // have taken some of it. So the next command uploads the save, and the server then has the same amount again.
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        returnGoldWithNextCommand(network);
+        uploadSaveWithNextCommand(network);
         onEnded(false);
     };
 
-    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .maxPrice = maxPrice});
+    sendCommand(command, parameters,
+                {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .goldServerMayTake = maxPrice});
 }
 
 // The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
@@ -166,7 +166,7 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
 
     // Add the result to the list of unsent results in the save. So it is not lost if the player is offline.
     rt::Value reports = save[unsentReportsKey];
-    reports.push(report);
+    reports.push(report); // creates the list if there is none
     save.set(unsentReportsKey, reports);
     Connection::save(save);
 
@@ -207,7 +207,8 @@ void Connection::sendMinigameResult(const rt::Value& report, std::function<void(
         parseMiner(answer, ignoreRefusal);      // updates the game
     };
 
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = removeFromQueue, .onSent = removeFromSave});
+    sendCommand(COMMAND_END_MINER_GAME, report,
+                {.onAnswer = answered, .onRefused = removeFromQueue, .onFailed = removeFromQueue, .onSent = removeFromSave});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.

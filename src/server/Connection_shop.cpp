@@ -48,9 +48,9 @@ struct Connection::Purchase {
     bool isGuest() const { return network == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
     bool isUsedImmediately() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
-    // `ItemInSave`: the server has sold the item, and the save already contains it. `ItemNotInSave`: the server has not refused
+    // `ItemInSave`: the server has sold the item, and the save already contains it. `GameMustAddItem`: the server has not refused
     // the purchase, but the game must change the save itself, for example because there is no answer.
-    enum class Result { ItemInSave, ItemNotInSave, Refused };
+    enum class Result { ItemInSave, GameMustAddItem, Refused };
     Result applyAnswer(ServerAnswer& answer) const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
@@ -200,8 +200,8 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
 
     // Buy the item. Without a connection, the game itself takes the gold and adds the item.
     if (isOnline()) {
-        reportPurchase(*booster); // to the social network and the quests
-        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, ConnectionCheck::NotNeeded);
+        reportPurchase(*booster); // the quests count only orders at the server, but also those that the server refuses
+        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, ConnectionCheck::AlreadyDone);
     } else {
         buyLocally(purchase);
     }
@@ -232,7 +232,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         buyLocally(purchase);
     else
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase,
-                    ConnectionCheck::Needed);
+                    ConnectionCheck::StillNeeded);
     return true;
 }
 
@@ -247,35 +247,37 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         releaseGold();
         switch (purchase.applyAnswer(answer)) {
         case Purchase::Result::ItemInSave: return purchase.onBought();
-        case Purchase::Result::ItemNotInSave: return buyLocally(purchase); // changes the save as the answer would have done
+        case Purchase::Result::GameMustAddItem:
+            // If only the answer was lost, the server has sold the item, too. The player still pays only once.
+            return buyLocally(purchase);
         case Purchase::Result::Refused:
             parseResponse(answer.data); // shows the server's error message if there is one
             return purchase.endWithoutItem();
         }
     };
 
-    const CommandOptions options{.maxPrice = purchase.price};
-    if (check == ConnectionCheck::Needed)
+    const CommandOptions options{.goldServerMayTake = purchase.price};
+    if (check == ConnectionCheck::StillNeeded)
         askServerIfReachable(command, order, onEnded, options);
     else
         askServer(command, order, onEnded, options);
 }
 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
-// the remaining gold into the save.
+// the remaining gold into the save. The result says whether the save contains the item now, or the game must add it itself.
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
-    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::ItemNotInSave;
+    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::GameMustAddItem;
 
     const bool isSold = answer.data["buy_status"] == rt::Value("ok");
     if (isSold) {
         const bool isItemInSave = answer.applyIfContains(changedMembers()); // false if the answer lacks the item or the gold
-        return isItemInSave ? Result::ItemInSave : Result::ItemNotInSave;
+        return isItemInSave ? Result::ItemInSave : Result::GameMustAddItem;
     }
 
     // The server has not sold the item. But a guest has no account there, so the game may sell the item itself. For a guest, only
     // an error counts as a refusal.
     const bool isRefused = !isGuest() || answer.data["error"].exists();
-    return isRefused ? Result::Refused : Result::ItemNotInSave;
+    return isRefused ? Result::Refused : Result::GameMustAddItem;
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -442,9 +444,10 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 struct Connection::GoldChange {
     // Stores the change in the save. If the game is closed before `markAsDone` is called, it changes the gold at its next start.
     // `callback` is called when the server has answered, or if it does not answer.
-    static GoldChange begin(const std::string& network, int amount, const OwnedCallback<>& callback) {
-        const int payment = std::max(0, -amount); // 0 if the player gets gold
-        return {network, amount, rememberGoldChange(network, amount), reserveGold(network, payment), OneTimeCallback(callback)};
+    static GoldChange begin(const std::string& network, int goldToAdd, const OwnedCallback<>& callback) {
+        const int payment = std::max(0, -goldToAdd); // 0 if the player gets gold
+        return {network, goldToAdd, rememberGoldChange(network, goldToAdd), reserveGold(network, payment),
+                OneTimeCallback(callback)};
     }
     // Called when the server has answered, or if it does not answer.
     void end(ServerAnswer& answer) const {
@@ -453,18 +456,26 @@ struct Connection::GoldChange {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            changeGoldInSave();
+            changeGoldInSave(AtServer::PerhapsChanged);
             notifyCaller();
         }
     }
     void applyAnswer(ServerAnswer& answer) const;
 
-    // The game itself changes the gold in the save. If this happens during a command, the game assumes that the server may have
-    // made the same change.
-    void changeGoldInSave() const {
+    // The game itself changes the gold in the save. `atServer`: whether the server has made the same change.
+    enum class AtServer { PerhapsChanged, Unchanged };
+    void changeGoldInSave(AtServer atServer) const {
+        // When the save changes during a command, the game assumes that the server may have made the same change. If the server
+        // has certainly not made it, wait until the command has ended.
+        if (atServer == AtServer::Unchanged)
+            callLater([change = *this] { change.changeGoldNow(); });
+        else
+            changeGoldNow();
+    }
+    void changeGoldNow() const {
         const SaveTransaction together;
         markAsDone();
-        addGoldToSave(network, amount);
+        addGoldToSave(network, goldToAdd);
     }
     void markAsDone() const {
         releaseReservedGold();
@@ -472,7 +483,7 @@ struct Connection::GoldChange {
     }
 
     std::string network;
-    int amount; // negative if the player pays
+    int goldToAdd; // negative if the player pays
     OneTimeCallback forgetGoldChange, releaseReservedGold, notifyCaller;
 };
 
@@ -487,13 +498,18 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 // The server has answered how much gold the player has. For example, the player had 100 gold and has won 20. Makes sure that the
 // save then contains 120 gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    const bool isOldAmount = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains 100 gold
-    const bool hasAmount = answer.applyIfContains({"coins"});               // copies the server's amount into the save
+    // If the answer still contains 100 gold, the server has not added the 20.
+    const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.data) && goldToAdd != 0;
 
-    if (!hasAmount) return changeGoldInSave(); // the answer contains no usable amount
-    // The answer contains 100 gold, so the server has not made the change. The game makes it when the command has ended.
-    if (isOldAmount) return callLater([change = *this] { change.changeGoldInSave(); });
-    markAsDone(); // the answer contains 120 gold, and now the save does, too
+    // Copy the server's amount into the save.
+    const bool isCopied = answer.applyIfContains({"coins"}); // false if the answer contains no usable amount
+
+    if (!isCopied)
+        changeGoldInSave(AtServer::PerhapsChanged);
+    else if (hasServerIgnoredChange)
+        changeGoldInSave(AtServer::Unchanged);
+    else
+        markAsDone(); // the save now contains 120 gold
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the

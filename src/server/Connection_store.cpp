@@ -93,11 +93,11 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
         return failed();
     }
 
-    // Remember the callback. After the payment, deliverProduct() adds the gold to the player's save, and then calls it.
+    // Remember the callback. deliverProduct() calls it when it has added the gold to the player's save.
     orderedProduct = product;
     onOrderCredited = std::move(callback);
 
-    // Open the payment window.
+    // Open the payment window. After the payment, InAppPurchaseManger calls deliverProduct(), so `paid` is not needed.
     constexpr int count = 1;
     const auto onFailed = [failed](const rt::Value&) { failed(); };
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), count, product, "item", /*paid=*/nullptr,
@@ -244,8 +244,8 @@ void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> faile
         parseResponse(answer); // updates the player's gold and items
     };
 
-    const int maxPrice = WheelOfFortuneManager::instance().spinPrice(); // some spins are free
-    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .maxPrice = maxPrice});
+    const int spinPrice = WheelOfFortuneManager::instance().spinPrice(); // the server takes this gold only for some commands
+    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .goldServerMayTake = spinPrice});
 }
 
 void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {

@@ -57,7 +57,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 // was waiting for the answer. So adds these changes to `answer`.
 void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
     const rt::Value save = load();
-    const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.maxPrice);
+    const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.goldServerMayTake);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
     const KnownServerData dataToCompare = serverData_.afterUsing(usedBooster_);

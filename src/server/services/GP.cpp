@@ -224,8 +224,11 @@ void GP::requestWish() { sendRequest(DeviceGameServices::REQUEST_TYPE_WISH, "sam
 void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     if (!initModuleIfSupported()) return; // this device has no game services
 
+    // The only possible gift is a life. It is free, in spite of the name `gift_to_buy`.
+    const rt::Value life = GiftManager::instance().gift_to_buy;
+
     // The friend's device gets `payload` with the request, but the game does not read it there.
-    const std::string payload = payloadPrefix + GiftManager::instance().gift_to_buy["id"].text();
+    const std::string payload = payloadPrefix + life["id"].text();
     const std::string description = LangManager::get(textKey);
 
     // Draw the icon that the friends see.
