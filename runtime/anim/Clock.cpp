@@ -8,59 +8,60 @@
 
 namespace rt {
 
-struct Clock::Items {
-    struct Item {
+struct Clock::AnimationList {
+    struct AnimationEntry {
         Animatable* animatable;
-        std::shared_ptr<Animatable> itemOwnedByClock = nullptr; // null if the clock does not own the item
+        std::shared_ptr<Animatable> strongReference = nullptr; // null if the clock does not own the item
         // The clock removes the item when the object behind this reference is destroyed or disposed of. For a tween, the
         // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
         // itself.
         OwnerRef lifetimeOwner = {};
         // Number of the game step in which the item was added to the clock. In this step, advance() skips the item.
-        std::uint64_t addedInStep = steps::currentNumber();
+        std::uint64_t addedInStep = steps::currentStepNumber();
         bool isTween = false;
         bool removed = false;
 
-        bool wasAddedInThisStep() const { return addedInStep == steps::currentNumber(); }
-        bool isDead() const { return (isTween || !itemOwnedByClock) && !lifetimeOwner.isAlive(); }
+        bool wasAddedInThisStep() const { return addedInStep == steps::currentStepNumber(); }
+        bool isDead() const { return (isTween || !strongReference) && !lifetimeOwner.isAlive(); }
         bool isTweenOf(const OwnerRef& target) const {
             return isTween && !removed && lifetimeOwner == target && lifetimeOwner.isAlive();
         }
     };
-    std::vector<Item> list;
+    std::vector<AnimationEntry> allItems;
     Ticks elapsed = 0;
-    int advanceDepth = 0; // number of advance() calls that are going through `list`
+    int activeIterations = 0; // number of advance() calls that are going through `allItems`
     bool hasRemovedItems = false;
 
     void addTween(const std::shared_ptr<Tween>& tween) {
-        list.push_back(
-            {.animatable = tween.get(), .itemOwnedByClock = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
+        allItems.push_back(
+            {.animatable = tween.get(), .strongReference = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
     }
-    void addOwnedByClock(const std::shared_ptr<Animatable>& item) {
-        list.push_back({.animatable = item.get(), .itemOwnedByClock = item});
+    void addItem(const std::shared_ptr<Animatable>& item) {
+        allItems.push_back({.animatable = item.get(), .strongReference = item});
     }
-    void addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner) {
-        list.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
+    void addWithoutOwnership(Animatable& item, OwnerRef lifetimeOwner) {
+        allItems.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
     }
 
     bool contains(const Animatable& animatable) const {
-        return std::ranges::any_of(
-            list, [&](const Item& item) { return item.animatable == &animatable && !item.removed && !item.isDead(); });
+        return std::ranges::any_of(allItems, [&](const AnimationEntry& item) {
+            return item.animatable == &animatable && !item.removed && !item.isDead();
+        });
     }
 
     template <class Match>
     void removeIf(Match match) {
-        for (Item& item : list) {
+        for (AnimationEntry& item : allItems) {
             if (item.removed || !match(item)) continue;
             if (!item.isDead()) item.animatable->wasRemovedOrRestarted_ = true; // its own callback may have removed it
             item.removed = hasRemovedItems = true;
         }
-        eraseRemoved();
+        eraseRemovedItems();
     }
 
     // Advances an item of the list, unless it was removed or its owner has ended.
     void advanceItem(std::size_t index, Ticks time) {
-        const Item& item = list[index];
+        const AnimationEntry& item = allItems[index];
         if (item.removed || item.isDead()) return;
         Animatable& animatable = *item.animatable;
         runGuarded("clock", [&] { animatable.advance(time); }); // may add items, so `item` is invalid from here on
@@ -68,7 +69,7 @@ struct Clock::Items {
 
     // Removes an item that has finished, or whose owner was destroyed or disposed of.
     void removeIfEnded(std::size_t index) {
-        Item& item = list[index];
+        AnimationEntry& item = allItems[index];
         const bool isDead = item.isDead();
         if (item.removed || (!isDead && !item.animatable->isFinished())) return;
         item.removed = hasRemovedItems = true;
@@ -81,25 +82,27 @@ struct Clock::Items {
     }
 
     // Between these two calls, removed items are only marked, so that the indices of all items stay valid.
-    void beginAdvance() { ++advanceDepth; }
-    void endAdvance() {
-        --advanceDepth;
-        eraseRemoved();
+    void beginIteration() { ++activeIterations; }
+    void endIteration() {
+        --activeIterations;
+        eraseRemovedItems();
     }
 
     // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
     // still be running.
-    void eraseRemoved() {
-        if (!hasRemovedItems || advanceDepth > 0) return;
+    void eraseRemovedItems() {
+        if (!hasRemovedItems || activeIterations > 0) return;
         hasRemovedItems = false;
-        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.removed; });
+        const auto firstGone =
+            std::stable_partition(allItems.begin(), allItems.end(), [](const AnimationEntry& item) { return !item.removed; });
         // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
-        const std::vector<Item> removedItems(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
-        list.erase(firstGone, list.end());
+        const std::vector<AnimationEntry> removedItems(std::make_move_iterator(firstGone),
+                                                       std::make_move_iterator(allItems.end()));
+        allItems.erase(firstGone, allItems.end());
     }
 };
 
-Clock::Clock() : items_(std::make_shared<Items>()) {}
+Clock::Clock() : animations_(std::make_shared<AnimationList>()) {}
 Clock::~Clock() { removeAll(); }
 
 Clock& clock() {
@@ -107,74 +110,77 @@ Clock& clock() {
     return global;
 }
 
-Tween& Clock::tween(Owner* target, double seconds, Ease ease) {
+Tween& Clock::tween(CallbackOwner* target, double seconds, Ease ease) {
     const auto tween = std::make_shared<Tween>(target, seconds, ease);
-    items_->addTween(tween);
+    animations_->addTween(tween);
     return *tween;
 }
 
-std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, Owner* owner, std::function<void()> call) {
+std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, CallbackOwner* owner, std::function<void()> call) {
     return everySeconds(seconds, owner, std::move(call), 1);
 }
 
-std::shared_ptr<DelayedCall> Clock::everySeconds(double seconds, Owner* owner, std::function<void()> call, int times) {
+std::shared_ptr<DelayedCall> Clock::everySeconds(double seconds, CallbackOwner* owner, std::function<void()> call, int times) {
     auto delayedCall = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
-    items_->addOwnedByClock(delayedCall);
+    animations_->addItem(delayedCall);
     return delayedCall;
 }
 
 void Clock::add(std::shared_ptr<Animatable> item) {
     if (!item || contains(*item)) return;
     if (const auto tween = std::dynamic_pointer_cast<Tween>(item))
-        items_->addTween(tween);
+        animations_->addTween(tween);
     else
-        items_->addOwnedByClock(item);
+        animations_->addItem(item);
 }
 
-void Clock::addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner) {
+void Clock::addWithoutOwnership(Animatable& item, OwnerRef lifetimeOwner) {
     assert(&item != this && "a clock cannot be added to itself");
-    if (&item != this && !contains(item)) items_->addOwnedByCaller(item, std::move(lifetimeOwner));
+    if (&item != this && !contains(item)) animations_->addWithoutOwnership(item, std::move(lifetimeOwner));
 }
 
 void Clock::remove(const Animatable& item) {
-    items_->removeIf([&](const Items::Item& other) { return other.animatable == &item; });
+    animations_->removeIf([&](const AnimationList::AnimationEntry& other) { return other.animatable == &item; });
 }
 
-bool Clock::contains(const Animatable& item) const { return items_->contains(item); }
+bool Clock::contains(const Animatable& item) const { return animations_->contains(item); }
 
-void Clock::removeTweens(const Owner* target) {
-    if (target) items_->removeIf([targetRef = target->weakRef()](const Items::Item& item) { return item.isTweenOf(targetRef); });
+void Clock::removeTweens(const CallbackOwner* target) {
+    if (target)
+        animations_->removeIf(
+            [targetRef = target->weakRef()](const AnimationList::AnimationEntry& item) { return item.isTweenOf(targetRef); });
 }
 
-bool Clock::hasTweens(const Owner* target) const {
+bool Clock::hasTweens(const CallbackOwner* target) const {
     if (!target) return false;
     const OwnerRef targetRef = target->weakRef();
-    return std::ranges::any_of(items_->list, [&](const Items::Item& item) { return item.isTweenOf(targetRef); });
+    return std::ranges::any_of(animations_->allItems,
+                               [&](const AnimationList::AnimationEntry& item) { return item.isTweenOf(targetRef); });
 }
 
 void Clock::removeAll() {
-    items_->removeIf([](const Items::Item&) { return true; });
+    animations_->removeIf([](const AnimationList::AnimationEntry&) { return true; });
 }
 
-Ticks Clock::elapsed() const { return items_->elapsed; }
+Ticks Clock::elapsed() const { return animations_->elapsed; }
 
 // Called in each game step, unless this clock is paused. Advances everything on this clock by `time`: animations, delayed calls
 // and other clocks. These items call functions of the game, which may add and remove items, or destroy this clock.
 void Clock::advance(Ticks time) {
-    assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
-    const std::shared_ptr<Items> items = items_; // keeps the list in memory if the game destroys this clock
+    assert(steps::currentStepNumber() != 0 && "clocks only advance during a game step");
+    const std::shared_ptr<AnimationList> items = animations_; // keeps the list in memory if the game destroys this clock
     items->elapsed += time;
 
-    items->beginAdvance(); // until endAdvance(), removed items stay in the list, so that no index changes
-    for (std::size_t i = 0; i < items->list.size(); ++i) {
-        if (items->list[i].wasAddedInThisStep()) continue; // new items advance for the first time in the next step
-        items->advanceItem(i, time);                       // does nothing if the item was removed
+    items->beginIteration(); // until endIteration(), removed items stay in the list, so that no index changes
+    for (std::size_t i = 0; i < items->allItems.size(); ++i) {
+        if (items->allItems[i].wasAddedInThisStep()) continue; // new items advance for the first time in the next step
+        items->advanceItem(i, time);                           // does nothing if the item was removed
         items->removeIfEnded(i);
     }
-    items->endAdvance();
+    items->endIteration();
 }
 
-DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
+DelayedCall::DelayedCall(double seconds, CallbackOwner* owner, std::function<void()> call, int times)
     : owner_(weakRefOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))),
       totalCalls_(times > 0 ? times : endless), callsLeft_(totalCalls_) {}
 

@@ -2,7 +2,7 @@
 
 #include "runtime/anim/Easing.h"
 #include "runtime/anim/Time.h"
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <concepts>
 #include <functional>
@@ -36,7 +36,7 @@ public:
     using Getter = std::function<double()>;
     using Setter = std::function<void(double)>;
 
-    Tween(Owner* target, double seconds, Ease ease = Ease::Linear);
+    Tween(CallbackOwner* target, double seconds, Ease ease = Ease::Linear);
     Tween(const Tween&) = delete;
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
@@ -67,7 +67,7 @@ public:
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
     Tween& onComplete(std::function<void()> call);
-    Tween& onComplete(Owner* owner, std::function<void()> call);
+    Tween& onComplete(CallbackOwner* owner, std::function<void()> call);
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double progress() const; // the part of the current run that has elapsed, from 0 to 1
@@ -78,7 +78,7 @@ public:
     // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
     // to the clock again.
     void clearAndRestart(double seconds, Ease ease);
-    Owner* target() const; // null if the target was destroyed or disposed of
+    CallbackOwner* target() const; // null if the target was destroyed or disposed of
 
     void advance(Ticks time) override;
     bool isFinished() const override { return finished_; }
@@ -104,7 +104,7 @@ private:
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
-        OwnerRef ownerOfOnComplete;
+        OwnerRef onCompleteOwner;
         std::shared_ptr<Tween> nextTween;
     };
     struct DisplayObjectAccessors;
@@ -122,7 +122,7 @@ private:
     bool runsBackwards() const;
     void updateProperties();
 
-    Owner* target_;
+    CallbackOwner* target_;
     OwnerRef targetRef_;
     DisplayObject* displayObject_; // the target if it is a display object, else null
     std::vector<Property> properties_;
@@ -138,7 +138,7 @@ private:
 // Calls a function after a delay: once, several times, or for ever (`times` = 0).
 class DelayedCall final : public Animatable {
 public:
-    DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
+    DelayedCall(double seconds, CallbackOwner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
     bool isFinished() const override;
     // Restarts the delay. If the clock has already removed this object, the caller must add it to the clock again.
@@ -154,7 +154,7 @@ private:
 
 // Advances its items: tweens, delayed calls, animations and nested clocks. An item is advanced for the first time in the game
 // step after the one in which it was added. Removing a nested clock pauses the items of the nested clock.
-class Clock final : public Animatable, public Owner {
+class Clock final : public Animatable, public CallbackOwner {
 public:
     Clock();
     Clock(const Clock&) = delete;
@@ -162,16 +162,16 @@ public:
     ~Clock() override;
 
     // Creates a tween and adds it to this clock. Set the tween's properties through the returned reference.
-    Tween& tween(Owner* target, double seconds, Ease ease = Ease::Linear);
-    std::shared_ptr<DelayedCall> afterSeconds(double seconds, Owner* owner, std::function<void()> call);
-    std::shared_ptr<DelayedCall> everySeconds(double seconds, Owner* owner, std::function<void()> call, int times = 0);
+    Tween& tween(CallbackOwner* target, double seconds, Ease ease = Ease::Linear);
+    std::shared_ptr<DelayedCall> afterSeconds(double seconds, CallbackOwner* owner, std::function<void()> call);
+    std::shared_ptr<DelayedCall> everySeconds(double seconds, CallbackOwner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
     // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this
     // clock removes it.
     template <class T>
-    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) {
-        addOwnedByCaller(item, item.weakRef());
+    requires(std::derived_from<T, Animatable>&& std::derived_from<T, CallbackOwner>) void add(T& item) {
+        addWithoutOwnership(item, item.weakRef());
     }
     void remove(const Animatable& item); // also allowed in callbacks
     void remove(const std::shared_ptr<Animatable>& item) {
@@ -179,17 +179,17 @@ public:
     }
     bool contains(const Animatable& item) const;
 
-    void removeTweens(const Owner* target); // does not remove delayed calls, or tweens on nested clocks
-    bool hasTweens(const Owner* target) const;
+    void removeTweens(const CallbackOwner* target); // does not remove delayed calls, or tweens on nested clocks
+    bool hasTweens(const CallbackOwner* target) const;
     void removeAll(); // does not run the items' callbacks
 
     Ticks elapsed() const;
     void advance(Ticks time) override;
 
 private:
-    void addOwnedByCaller(Animatable& item, OwnerRef lifetimeOwner);
-    struct Items;
-    std::shared_ptr<Items> items_;
+    void addWithoutOwnership(Animatable& item, OwnerRef lifetimeOwner);
+    struct AnimationList;
+    std::shared_ptr<AnimationList> animations_;
 };
 
 Clock& clock(); // the global clock; paused while the game is in the background

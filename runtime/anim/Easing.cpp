@@ -34,12 +34,12 @@ double elasticCurve(double s) {
 
 // Each kind of easing has one curve, which is used for "in". The variants "out", "in-out" and "out-in" are calculated from this
 // curve.
-using Curve = double (*)(double);
+using EasingCurve = double (*)(double);
 enum class EaseDirection { In, Out, InOut, OutIn };
 struct EasingDefinition {
     Ease ease;
     std::string_view name;
-    Curve curve;
+    EasingCurve easingCurve;
     EaseDirection direction;
 };
 constexpr EasingDefinition easings[] = {
@@ -77,10 +77,10 @@ double easedProgress(Ease ease, double share) {
     if (share <= 0) return 0;
     if (share >= 1) return 1;
     const EasingDefinition& rule = easings[std::size_t(ease)];
-    if (!rule.curve) return share; // Ease::Linear: the speed does not change
+    if (!rule.easingCurve) return share; // Ease::Linear: the speed does not change
 
     // `in` is the curve of this easing. `out` is the same curve played backwards: if `in` starts slowly, `out` ends slowly.
-    const auto in = rule.curve;
+    const auto in = rule.easingCurve;
     const auto out = [in](double s) { return 1 - in(1 - s); };
 
     // InOut and OutIn use one curve for the first half of the time and the other curve for the second half.

@@ -48,7 +48,7 @@ void beginStep(Ticks time) {
 void endStep() { timeState.isStepRunning = false; }
 
 // Game steps are numbered from 1. So 0 means that no step is running.
-std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
+std::uint64_t currentStepNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
 // The wall clock is the date and time of day that the game uses. Usually, it follows the system clock. Tests call this function
 // with `true`, and the wall clock then follows the game time. So a test can play an hour of game time within seconds, and the

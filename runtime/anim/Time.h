@@ -22,7 +22,7 @@ int timeZoneMinutes(); // local time minus UTC, in minutes
 namespace steps {
 void beginStep(Ticks time);
 void endStep();
-std::uint64_t currentNumber();             // the number of the current step; 0 if no step is running
+std::uint64_t currentStepNumber();         // the number of the current step; 0 if no step is running
 void makeWallClockFollowGameTime(bool on); // for tests; if `on` is false, wallClock() follows the system clock
 } // namespace steps
 

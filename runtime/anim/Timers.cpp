@@ -42,7 +42,7 @@ void removeFromQueue(const TimerKey& key) {
     dueTimes.erase(key.id);
 }
 
-TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+TimerId addTimer(double milliseconds, CallbackOwner* owner, std::function<void()> call, int times) {
     // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
@@ -63,11 +63,11 @@ Timers& timers() {
     return all;
 }
 
-TimerId Timers::afterMilliseconds(double milliseconds, Owner* owner, std::function<void()> call) {
+TimerId Timers::afterMilliseconds(double milliseconds, CallbackOwner* owner, std::function<void()> call) {
     return addTimer(milliseconds, owner, std::move(call), 1);
 }
 
-TimerId Timers::everyMilliseconds(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+TimerId Timers::everyMilliseconds(double milliseconds, CallbackOwner* owner, std::function<void()> call, int times) {
     // With a period of 0, the timer fires once per game step.
     return addTimer(milliseconds > 0 ? milliseconds : seconds(ticksPerGameStep) * 1000, owner, std::move(call),
                     std::max(times, 0));

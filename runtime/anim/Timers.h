@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <cstdint>
 #include <functional>
@@ -13,10 +13,10 @@ using TimerId = std::uint64_t; // 0: no timer
 // game, use a Clock. A timer never fires after its owner has ended.
 class Timers {
 public:
-    TimerId afterMilliseconds(double milliseconds, Owner* owner, std::function<void()> call);
+    TimerId afterMilliseconds(double milliseconds, CallbackOwner* owner, std::function<void()> call);
     // Calls the function repeatedly. `times` is the number of calls; 0: until the timer is cancelled. After the computer has
     // slept, the timer fires once for each missed interval.
-    TimerId everyMilliseconds(double milliseconds, Owner* owner, std::function<void()> call, int times = 0);
+    TimerId everyMilliseconds(double milliseconds, CallbackOwner* owner, std::function<void()> call, int times = 0);
     void cancel(TimerId& id); // also sets `id` to 0; harmless if the timer has already fired
     void cancel(TimerId&& id) { cancel(id); }
     bool isRunning(TimerId id) const;

@@ -39,7 +39,7 @@ struct Tween::DisplayObjectAccessors {
         [](void* object, double value) { (static_cast<DisplayObject*>(object)->*Set)(value); }};
 };
 
-Tween::Tween(Owner* target, double seconds, Ease ease)
+Tween::Tween(CallbackOwner* target, double seconds, Ease ease)
     : target_(target), targetRef_(weakRefOf(target)), displayObject_(dynamic_cast<DisplayObject*>(target)),
       duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
 
@@ -134,13 +134,13 @@ Tween& Tween::onUpdate(std::function<void()> call) {
 
 Tween& Tween::onComplete(std::function<void()> call) {
     replaceCallback(callbacks().onComplete, std::move(call));
-    callbacks().ownerOfOnComplete = targetRef_;
+    callbacks().onCompleteOwner = targetRef_;
     return *this;
 }
 
-Tween& Tween::onComplete(Owner* owner, std::function<void()> call) {
+Tween& Tween::onComplete(CallbackOwner* owner, std::function<void()> call) {
     replaceCallback(callbacks().onComplete, std::move(call));
-    callbacks().ownerOfOnComplete = weakRefOf(owner);
+    callbacks().onCompleteOwner = weakRefOf(owner);
     return *this;
 }
 
@@ -186,7 +186,7 @@ void Tween::stopOldAnimation() {
 }
 
 // `targetRef_` becomes false when the target is destroyed or disposed of.
-Owner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
+CallbackOwner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
 
 // Must not be called if `totalRuns_` is `endless`.
 Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pauseBetweenRuns_; }
@@ -233,7 +233,7 @@ void Tween::advance(Ticks time) {
 void Tween::finish() {
     finished_ = true; // before the callback, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
-    if (hasCallback && callbacks_->ownerOfOnComplete.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
+    if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 // Returns true if the properties change from their end values back to their start values in the current run.

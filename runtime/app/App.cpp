@@ -12,8 +12,8 @@
 #include "runtime/display/Stage.h"
 #include "runtime/net/Http.h"
 #include "runtime/sound/Sound.h"
+#include "runtime/store/DataStores.h"
 #include "runtime/store/Files.h"
-#include "runtime/store/Stores.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -58,7 +58,7 @@ constexpr double sleepThreshold = 10;
 constexpr RealSeconds slowSwapThreshold{0.5};
 constexpr double secondsUntilIdle = 300; // seconds without a window event until the game draws fewer frames
 // While the game is idle, it draws only one frame in this many game steps, to save power.
-constexpr int stepsPerFrameWhenIdle = 6;
+constexpr int idleFrameInterval = 6;
 
 // Delivers the results of requests and file writes until none is pending, or until the deadline. Game time does not advance.
 void deliverResultsUntil(RealClock::time_point deadline) {
@@ -113,7 +113,7 @@ RealClock::time_point fromNow(double realSeconds) {
 // Called by the main loop after the game steps. Draws the stage, which contains everything that the player sees, if anything has
 // changed. Returns how long it took to show the new frame; 0: nothing was drawn. `window` is null if the game runs without
 // a window.
-RealSeconds drawIfNeeded(Window* window) {
+RealSeconds drawAndMeasureSwap(Window* window) {
     RealSeconds swapTime{0};
     const bool windowLostContents = window && window->takeRedrawRequest(); // for example because another window covered it
     runGuarded("drawing", [&] {
@@ -188,12 +188,12 @@ bool App::start(const Options& options) {
 // old or its driver is missing, the processor draws instead of the graphics card.
 bool App::startGraphics() {
     // Some tests run without a window.
-    if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
+    if (options_.renderMode != Renderer::RenderMode::Window) return startRenderer(options_.renderMode);
 
     // Try it with the graphics card.
     const auto openWindow = [this] {
         window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
-        return *window_ && startRenderer(options_.mode, window_->sdlWindow());
+        return *window_ && startRenderer(options_.renderMode, window_->sdlWindow());
     };
     if (openWindow()) return true;
     if (!window_->hasDisplay()) return false; // there is no screen, so software rendering would not help
@@ -251,7 +251,7 @@ bool App::claimStorageFolder() {
 
 // Called in every game step. If the player starts the game again while it is running, the second process sends its command-line
 // arguments to this process. This function receives them, and brings the existing window to the front.
-void App::checkForSecondLaunch() {
+void App::checkForSecondInstance() {
     // Do not answer while this process is ending. The second process then waits for the end, and runs the game itself.
     if (!runningGameSocket_ || exiting_) return;
 
@@ -278,7 +278,7 @@ void App::sendPendingEvents() {
 // Runs one game step, in which the game time advances by `time`. The main loop normally calls this function 60 times per
 // second. Tests call it too.
 void App::step(Ticks time) {
-    assert(steps::currentNumber() == 0 && "step() was called during a step");
+    assert(steps::currentStepNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;
 
     // Normally, only a sixtieth of a second has passed. If many seconds have passed, the device was asleep.
@@ -297,9 +297,9 @@ void App::runStep(Ticks time) {
     steps::beginStep(time);
 
     // Move the animations on, but not if `time` has passed during a pause, or if the game is paused now.
-    const bool wasPaused = !isAdvancing();
+    const bool wasPaused = !isGameActive();
     handleNewEvents(); // can begin or end a pause, for example when the player minimises the window
-    const bool isPaused = !isAdvancing();
+    const bool isPaused = !isGameActive();
     if (!wasPaused && !isPaused) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
@@ -311,13 +311,13 @@ void App::runStep(Ticks time) {
     // End the step.
     if (exiting_) finishExit();
     steps::endStep();
-    releasePendingObjects(); // frees the objects that were disposed of in this step
+    freeUnusedObjects(); // frees the objects that were disposed of in this step
 }
 
 // Tells the game what has happened since the last step, for example that the player has touched the screen.
 void App::handleNewEvents() {
     if (window_) window_->handleEvents(*this);
-    checkForSecondLaunch();     // the player has started the game a second time
+    checkForSecondInstance();   // the player has started the game a second time
     sendPendingEvents();        // earlier events that had no listener yet
     mailbox::deliverMessages(); // results of requests and file writes
 }
@@ -328,7 +328,7 @@ void App::stepAndDraw(Ticks time) {
     step(time);
 
     // Do not draw while the game is paused, for example because its window is minimised. The step above may have paused the game.
-    if (!isAdvancing()) return;
+    if (!isGameActive()) return;
     runGuarded("drawing", [] {
         renderer().draw(stage());
         renderer().present(); // shows the frame in the window
@@ -347,14 +347,14 @@ int App::run() {
         const RealSeconds passed = now - lastTime;
         lastTime = now;
         const bool hasSlept = passed.count() > sleepThreshold;
-        if (!isAdvancing() || hasSlept) {
+        if (!isGameActive() || hasSlept) {
             overdue = missedDuringSwap = RealSeconds{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto start = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
             // stepInBackground() may take long, because the game may save to a slow disk. Do not mistake this time for sleep of
             // the device.
-            if (isAdvancing()) lastTime += std::chrono::steady_clock::now() - start;
+            if (isGameActive()) lastTime += std::chrono::steady_clock::now() - start;
             continue;
         }
         overdue += passed;
@@ -364,7 +364,7 @@ int App::run() {
         }
         overdue = std::min(overdue, maxStepsAtOnce * stepDuration);
         for (; isStepDue() && !hasExited_; overdue -= stepDuration) step();
-        if (hasExited_ || !isAdvancing()) continue;
+        if (hasExited_ || !isGameActive()) continue;
         if (missedDuringSwap >= stepDuration) {
             // Run all missed steps before the next buffer swap. Between the steps, pass the results of HTTP requests to their
             // callbacks. While the window has the keyboard focus, wait only briefly for these results, so that the next frame is
@@ -377,8 +377,8 @@ int App::run() {
         }
         const bool isIdle = window_ && window_->secondsSinceEvent() > secondsUntilIdle;
         if (isIdle) ++idleFrames;
-        if (isIdle && idleFrames % stepsPerFrameWhenIdle != 0) continue;
-        const RealSeconds swapTime = drawIfNeeded(window_.get());
+        if (isIdle && idleFrames % idleFrameInterval != 0) continue;
+        const RealSeconds swapTime = drawAndMeasureSwap(window_.get());
         // The loop runs at most `maxStepsAtOnce` steps for the time of the swap. After a slow swap, remember the other steps.
         if (swapTime > slowSwapThreshold) missedDuringSwap = swapTime - maxStepsAtOnce * stepDuration;
     }
@@ -389,7 +389,7 @@ int App::run() {
 // the time that has passed. Then waits, so that the game uses little power in the background.
 void App::stepInBackground(double realSeconds) {
     step(ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
-    if (isAdvancing() || hasExited_) return; // the game has returned to the foreground, or has ended
+    if (isGameActive() || hasExited_) return; // the game has returned to the foreground, or has ended
 
     // Wait until the next timer is due. A window event ends the wait earlier, but the result of a request does not. So wait only
     // briefly while a result is expected.
@@ -498,7 +498,7 @@ void shutDown() {
     // Destroy all display objects.
     closeAlertsAndNotifications(); // closes the message boxes
     stage().clear();               // the stage contains everything that the player sees
-    releasePendingObjects();       // frees the memory of these objects
+    freeUnusedObjects();           // frees the memory of these objects
 
     // End the services.
     closeDataStores(); // the database with the player's data

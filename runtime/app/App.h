@@ -14,7 +14,7 @@ class RunningGameSocket;
 class Window;
 
 // Runs the game: main loop, life cycle and keys.
-class App : public Dispatcher {
+class App : public EventDispatcher {
 public:
     // Sent when the game starts or returns from the background. At the start, the event waits until there is a listener.
     static constexpr const char* ACTIVATE = "activate";
@@ -36,7 +36,7 @@ public:
         int width = 540, height = 960;
         std::string icon; // window icon: a PNG file in the program's folder
         double dpi = 0;   // pixel density of the display; 0: ask the system
-        Renderer::Mode mode = Renderer::Mode::Window;
+        Renderer::RenderMode renderMode = Renderer::RenderMode::Window;
         bool wallClockFollowsGameTime = false; // true: wallClock() follows game time, which advances only in step()
         std::uint64_t seed = 0;                // seed of the random number generators; 0: choose a random seed
         std::vector<std::string> arguments;
@@ -88,10 +88,10 @@ private:
     friend void shutDown();
     App();
     ~App() override;
-    bool isAdvancing() const { return engineRuns_ && (inForeground_ || runsInBackground_); }
+    bool isGameActive() const { return engineRuns_ && (inForeground_ || runsInBackground_); }
     bool claimStorageFolder();
     bool startGraphics();
-    void checkForSecondLaunch();
+    void checkForSecondInstance();
     void sendPendingEvents();
     void runStep(Ticks time);
     void handleNewEvents();

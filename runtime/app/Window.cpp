@@ -233,7 +233,7 @@ void Window::handleWindowEvent(App& app, int type) {
 }
 
 void Window::handleFinger(const SDL_TouchFingerEvent& event, TouchPhase phase) {
-    const int fingerId = stageFingerId(event.fingerId);
+    const int fingerId = findOrAddFinger(event.fingerId);
     if (phase == TouchPhase::Ended) systemFingerIds_[std::size_t(fingerId - 1)] = noFinger;
     // SDL reports positions from 0 to 1.
     sendTouch(fingerId, phase, {double(event.x) * pixelWidth(), double(event.y) * pixelHeight()});
@@ -268,7 +268,7 @@ void Window::sendTouchMoves() {
 
 // Returns the finger's id on the stage. A new finger gets the lowest free id, starting with 1, because the system's ids can be
 // any numbers.
-int Window::stageFingerId(std::int64_t systemId) {
+int Window::findOrAddFinger(std::int64_t systemId) {
     auto finger = std::ranges::find(systemFingerIds_, systemId);
     if (finger == systemFingerIds_.end()) finger = std::ranges::find(systemFingerIds_, noFinger);
     if (finger == systemFingerIds_.end()) finger = systemFingerIds_.insert(finger, noFinger);

@@ -52,7 +52,7 @@ private:
     void handleFinger(const SDL_TouchFingerEvent& event, TouchPhase phase);
     void sendTouch(int fingerId, TouchPhase phase, Point position);
     void sendTouchMoves();
-    int stageFingerId(std::int64_t systemId);
+    int findOrAddFinger(std::int64_t systemId);
     Point toPixels(int x, int y) const; // converts a mouse position from points to pixels
     void handleMouseWheel(double notches);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 
 #include <array>
@@ -12,7 +12,7 @@
 
 namespace rt {
 
-class Dispatcher;
+class EventDispatcher;
 
 // An event that a dispatcher sends. Derived classes add typed data; plain events carry a Value.
 class Event {
@@ -23,45 +23,46 @@ public:
 
     std::string type;
     Value data;
-    bool bubbles = false;                // true: also sent to the target's ancestors, up to the stage
-    Dispatcher* target = nullptr;        // the object on which dispatch() was called
-    Dispatcher* currentTarget = nullptr; // the object whose listener is running
+    bool bubbles = false;                     // true: also sent to the target's ancestors, up to the stage
+    EventDispatcher* target = nullptr;        // the object on which dispatch() was called
+    EventDispatcher* currentTarget = nullptr; // the object whose listener is running
 
     // A listener calls stop() to keep the event from reaching further objects. The other listeners of the current object still
     // run.
     void stop() { stopped_ = true; }
-    // A listener calls stopImmediately() to keep the event from reaching any further listener.
-    void stopImmediately() { stopped_ = stoppedImmediately_ = true; }
+    // A listener calls skipOtherListeners() to keep the event from reaching any further listener.
+    void skipOtherListeners() { stopped_ = mustSkipListeners_ = true; }
     bool wasStoppedByListener() const { return stopped_; }
-    bool wasStoppedImmediately() const { return stoppedImmediately_; }
+    bool mustSkipListeners() const { return mustSkipListeners_; }
 
 private:
     bool stopped_ = false;
-    bool stoppedImmediately_ = false;
+    bool mustSkipListeners_ = false;
 };
 
 // Calls its listeners synchronously, in the order in which they were added. A listener that is added during a dispatch does not
 // receive the current event. Listeners may destroy the dispatcher.
-class Dispatcher : public Owner {
+class EventDispatcher : public CallbackOwner {
 public:
     using Handler = std::function<void(Event&)>;
     using Id = std::uint64_t;
 
-    Dispatcher() = default;
-    Dispatcher(const Dispatcher&) = delete; // listeners belong to one object, not to its copies
-    Dispatcher& operator=(const Dispatcher&) = delete;
-    ~Dispatcher() override;
+    EventDispatcher() = default;
+    EventDispatcher(const EventDispatcher&) = delete; // listeners belong to one object, not to its copies
+    EventDispatcher& operator=(const EventDispatcher&) = delete;
+    ~EventDispatcher() override;
 
     // Example: on(type, this, &Panel::onScoreChanged). The function may take an Event& or a class derived from Event. Adding the
     // same function twice has no effect.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
-        return subscribe(type, owner, keyOf(method),
+        return subscribe(type, owner, toMethodPointer(method),
                          [owner, method](Event& event) { call(static_cast<Base*>(owner), method, event); });
     }
     // Example: on(type, this, [this](Event& event) {...}). Every call adds another listener.
     template <class F>
-    requires(std::is_invocable_v<F, Event&> || std::is_invocable_v<F>) Id on(std::string_view type, Owner* owner, F handler) {
+    requires(std::is_invocable_v<F, Event&> || std::is_invocable_v<F>) Id
+        on(std::string_view type, CallbackOwner* owner, F handler) {
         if constexpr (std::is_invocable_v<F, Event&>)
             return subscribe(type, owner, {}, Handler(std::move(handler)));
         else
@@ -69,9 +70,9 @@ public:
     }
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base>
-    void off(std::string_view type, T* owner, R (Base::*method)(Arg...)) { unsubscribe(type, owner, keyOf(method)); }
-    void off(std::string_view type, Owner* owner); // removes all listeners of this owner for this type
-    void off(std::string_view type);               // removes all listeners for this type
+    void off(std::string_view type, T* owner, R (Base::*method)(Arg...)) { unsubscribe(type, owner, toMethodPointer(method)); }
+    void off(std::string_view type, CallbackOwner* owner); // removes all listeners of this owner for this type
+    void off(std::string_view type);                       // removes all listeners for this type
     void off(Id id);
     void removeAllListeners();
     bool hasListener(std::string_view type) const;
@@ -87,18 +88,18 @@ protected:
     void callOwnListeners(Event& event);
 
 private:
-    // Identifies a member function. `type` is needed because pointers to virtual functions of different classes may have the same
-    // bytes.
-    struct MethodKey {
-        const void* type = nullptr;
+    // Identifies a member function. `signature` is needed because pointers to virtual functions of different classes may have the
+    // same bytes.
+    struct MethodPointer {
+        const void* signature = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};
-        bool operator==(const MethodKey&) const = default;
+        bool operator==(const MethodPointer&) const = default;
     };
     template <class Method>
     static inline char methodType = 0;
     template <class Method>
-    static MethodKey keyOf(Method method) {
-        MethodKey key{&methodType<Method>, {}};
+    static MethodPointer toMethodPointer(Method method) {
+        MethodPointer key{&methodType<Method>, {}};
         static_assert(sizeof method <= sizeof key.method);
         std::memcpy(key.method.data(), &method, sizeof method);
         return key;
@@ -115,8 +116,8 @@ private:
         else if (auto* own = dynamic_cast<E*>(&event))
             (object->*method)(*own);
     }
-    Id subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler);
-    void unsubscribe(std::string_view type, Owner* owner, MethodKey key);
+    Id subscribe(std::string_view type, CallbackOwner* owner, MethodPointer key, Handler handler);
+    void unsubscribe(std::string_view type, CallbackOwner* owner, MethodPointer key);
 
     struct Listeners;
     std::shared_ptr<Listeners> listeners_; // null until the first listener is added

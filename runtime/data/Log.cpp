@@ -5,20 +5,20 @@
 namespace rt::log {
 
 namespace {
-Sink& sink() {
-    static Sink current;
+LogSink& sink() {
+    static LogSink current;
     return current;
 }
 } // namespace
 
-void setSink(Sink next) { sink() = std::move(next); }
+void setSink(LogSink next) { sink() = std::move(next); }
 
 // Called for every log message of the runtime. Passes the message to the sink, a function with which the game writes its own log.
 // Without a sink, prints the message to standard error.
 void write(LogLevel level, const std::string& message) {
     // The sink may log a message too. Do not pass this message to the sink again, because this would never end.
     static thread_local bool isSinkRunning = false;
-    const Sink currentSink = sink(); // a copy, because the sink may call setSink()
+    const LogSink currentSink = sink(); // a copy, because the sink may call setSink()
     if (currentSink && !isSinkRunning) {
         isSinkRunning = true;
         try {

@@ -9,9 +9,9 @@
 namespace rt::log {
 
 enum class LogLevel { Info, Warning, Error };
-using Sink = std::function<void(LogLevel, const std::string&)>;
+using LogSink = std::function<void(LogLevel, const std::string&)>;
 
-void setSink(Sink sink); // null: messages go to standard error
+void setSink(LogSink sink); // null: messages go to standard error
 void write(LogLevel level, const std::string& message);
 
 template <class... Args>

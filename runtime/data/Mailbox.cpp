@@ -13,16 +13,16 @@ namespace rt::mailbox {
 namespace {
 
 std::mutex mutex;
-std::condition_variable messageArrived;
+std::condition_variable resultArrived;
 std::vector<std::function<void()>> messages;
-int expectedMessageCount = 0;
-// True if `messages` contains a function from postExpectedMessage(). Functions from post() do not count, because most of them
+int expectedResultCount = 0;
+// True if `messages` contains a function from postResultCallback(). Functions from post() do not count, because most of them
 // only deliver progress or log messages. awaitNextMessage() does not wait for these messages.
-bool hasExpectedMessage = false;
+bool hasPostedResult = false;
 
 std::vector<std::function<void()>> takeAllMessages() {
     const std::lock_guard lock(mutex);
-    hasExpectedMessage = false;
+    hasPostedResult = false;
     return std::exchange(messages, {});
 }
 
@@ -30,15 +30,15 @@ std::vector<std::function<void()>> takeAllMessages() {
 
 void expectMessage() {
     const std::lock_guard lock(mutex);
-    ++expectedMessageCount;
+    ++expectedResultCount;
 }
 
-void postExpectedMessage(std::function<void()> message) {
+void postResultCallback(std::function<void()> message) {
     const std::lock_guard lock(mutex);
     messages.push_back(std::move(message));
-    expectedMessageCount = std::max(expectedMessageCount - 1, 0);
-    hasExpectedMessage = true;
-    messageArrived.notify_all();
+    expectedResultCount = std::max(expectedResultCount - 1, 0);
+    hasPostedResult = true;
+    resultArrived.notify_all();
 }
 
 void post(std::function<void()> message) {
@@ -48,17 +48,17 @@ void post(std::function<void()> message) {
 
 bool hasPendingMessages() {
     const std::lock_guard lock(mutex);
-    return expectedMessageCount > 0 || !messages.empty();
+    return expectedResultCount > 0 || !messages.empty();
 }
 
 void awaitAllExpectedMessages() {
     std::unique_lock lock(mutex);
-    messageArrived.wait(lock, [] { return expectedMessageCount == 0; });
+    resultArrived.wait(lock, [] { return expectedResultCount == 0; });
 }
 
 void awaitNextMessage(double realSeconds) {
     std::unique_lock lock(mutex);
-    messageArrived.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasExpectedMessage; });
+    resultArrived.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasPostedResult; });
 }
 
 void deliverMessages() {
@@ -67,10 +67,10 @@ void deliverMessages() {
 
 void clear() {
     // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call
-    // postExpectedMessage().
+    // postResultCallback().
     const auto droppedMessages = takeAllMessages();
     const std::lock_guard lock(mutex);
-    expectedMessageCount = 0;
+    expectedResultCount = 0;
 }
 
 } // namespace rt::mailbox

@@ -3,20 +3,20 @@
 #include <functional>
 
 // Passes results from other threads to the game's thread. The main loop calls the posted functions on the game's thread, in the
-// order of the postExpectedMessage() calls.
+// order of the postResultCallback() calls.
 namespace rt::mailbox {
 
-// Must be called before another thread starts work that ends with one call of postExpectedMessage(). The main loop can then wait
+// Must be called before another thread starts work that ends with one call of postResultCallback(). The main loop can then wait
 // for this call without advancing the game time.
 void expectMessage();
-// Thread-safe. `message` is called later, never inside postExpectedMessage().
-void postExpectedMessage(std::function<void()> message);
-// Like postExpectedMessage(), but needs no earlier call of expectMessage(). Used for progress and log messages.
+// Thread-safe. `message` is called later, never inside postResultCallback().
+void postResultCallback(std::function<void()> message);
+// Like postResultCallback(), but needs no earlier call of expectMessage(). Used for progress and log messages.
 void post(std::function<void()> message);
-// Returns true while a call of postExpectedMessage() is still expected, or while a posted function waits for deliverMessages().
+// Returns true while a call of postResultCallback() is still expected, or while a posted function waits for deliverMessages().
 bool hasPendingMessages();
-void awaitAllExpectedMessages(); // blocks until postExpectedMessage() was called for every expectMessage()
-// Blocks until postExpectedMessage() has added a function for deliverMessages() to call, or until the timeout.
+void awaitAllExpectedMessages(); // blocks until postResultCallback() was called for every expectMessage()
+// Blocks until postResultCallback() has added a function for deliverMessages() to call, or until the timeout.
 void awaitNextMessage(double realSeconds);
 void deliverMessages(); // for the main loop: calls all posted functions and catches their exceptions
 void clear();           // for shutDown(): drops all posted functions without calling them

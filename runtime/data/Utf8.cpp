@@ -11,13 +11,13 @@ namespace {
 constexpr char32_t replacementCharacter = 0xFFFD;
 
 // The characters that consist of several bytes, by their first byte. All bytes after the second one are from 0x80 to 0xBF.
-struct MultiByteFormat {
+struct CharacterFormat {
     unsigned minFirstByte, maxFirstByte;
     unsigned minSecondByte, maxSecondByte;
     int followingBytes;     // number of bytes after the first one
     unsigned characterBits; // the bits of the first byte that belong to the number of the character
 };
-constexpr MultiByteFormat multiByteFormats[] = {
+constexpr CharacterFormat characterFormats[] = {
     {0xC2, 0xDF, 0x80, 0xBF, 1, 0x1F}, // U+0080 to U+07FF
     {0xE0, 0xE0, 0xA0, 0xBF, 2, 0x0F}, // U+0800 to U+0FFF
     {0xE1, 0xEC, 0x80, 0xBF, 2, 0x0F}, // U+1000 to U+CFFF
@@ -40,8 +40,8 @@ char32_t readCharacter(std::string_view text, std::size_t& position) {
 
     // For all other characters, the first byte determines how many bytes follow, and which second bytes are valid.
     const auto* const format =
-        std::ranges::find_if(multiByteFormats, [&](const auto& f) { return isBetween(first, f.minFirstByte, f.maxFirstByte); });
-    if (format == std::end(multiByteFormats)) return replacementCharacter;
+        std::ranges::find_if(characterFormats, [&](const auto& f) { return isBetween(first, f.minFirstByte, f.maxFirstByte); });
+    if (format == std::end(characterFormats)) return replacementCharacter;
 
     // Put the character together. The first byte contains its highest bits, and each following byte contains 6 more bits. For
     // example, the bytes 0xC3 0xA9 are an "é": 0x03 << 6 | 0x29 is 0xE9, the number of this character.

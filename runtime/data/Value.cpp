@@ -13,9 +13,9 @@ struct Value::ListData {
 };
 
 // The members of a record. In a small record, find() compares the names one by one. If the record has more than
-// `maxSearchedMembers` members, find() uses a hash table.
+// `maxLinearSearchSize` members, find() uses a hash table.
 struct Value::RecordData {
-    static constexpr std::size_t maxSearchedMembers = 12;
+    static constexpr std::size_t maxLinearSearchSize = 12;
     static constexpr std::size_t notFound = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
@@ -24,7 +24,7 @@ struct Value::RecordData {
     std::vector<std::uint32_t> hashTable;
 
     std::size_t find(std::string_view key) {
-        if (members.size() <= maxSearchedMembers) {
+        if (members.size() <= maxLinearSearchSize) {
             for (std::size_t i = 0; i < members.size(); ++i)
                 if (members[i].first == key) return i;
             return notFound;

@@ -25,7 +25,7 @@ public:
     };
 
     Value() = default;
-    Value(std::nullptr_t) : data_(ExplicitNull{}) {}
+    Value(std::nullptr_t) : data_(NullValue{}) {}
     template <class B>
     requires std::is_same_v<B, bool> // pointers and enumerators must not be converted to bool
     Value(B value) : data_(value) {}
@@ -90,12 +90,12 @@ public:
     bool operator==(const Value& other) const;
 
 private:
-    struct ExplicitNull {
-        bool operator==(const ExplicitNull&) const = default;
+    struct NullValue {
+        bool operator==(const NullValue&) const = default;
     };
     struct ListData;
     struct RecordData;
-    std::variant<std::monostate, ExplicitNull, bool, double, std::string, Date, std::shared_ptr<ListData>,
+    std::variant<std::monostate, NullValue, bool, double, std::string, Date, std::shared_ptr<ListData>,
                  std::shared_ptr<RecordData>>
         data_;
 };

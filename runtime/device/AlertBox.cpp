@@ -44,13 +44,13 @@ AlertBox::AlertBox(std::string title, std::string message, std::vector<std::stri
 
 void AlertBox::onCreated() {
     setName("alert");
-    stage().on(Stage::RESIZE, this, &AlertBox::build);
-    build();
+    stage().on(Stage::RESIZE, this, &AlertBox::buildContents);
+    buildContents();
 }
 
 // Builds the message box: a title, a message, and the buttons below each other. Called when the box opens, and again when the
 // window's size has changed.
-void AlertBox::build() {
+void AlertBox::buildContents() {
     disposeChildren(); // removes the old parts if the size has changed
 
     // All sizes depend on the size of the window. `unit` is about the height of a line of text.
@@ -68,7 +68,7 @@ void AlertBox::build() {
 
     // Add the parts of the box from top to bottom. `y` is the upper edge of the next part. `gap` is the space below a part.
     double y = 1.5 * unit;
-    const auto addBelow = [&](const DisplayPtr& part, double gap) {
+    const auto addBelow = [&](const DisplayObjectPtr& part, double gap) {
         part->setPosition((width - part->width()) / 2, y);
         box->add(part);
         y += part->height() + gap;
@@ -80,7 +80,7 @@ void AlertBox::build() {
         // A button consists of a coloured plate and a label in its middle.
         auto button = make<Sprite>();
         button->setName(buttons_[i]);
-        button->data = int(i); // tells onPress() which button the player has pressed
+        button->customData = int(i); // tells onPress() which button the player has pressed
         button->add(make<Picture>(makeRoundRect(contentWidth, buttonHeight, 0.6 * unit, buttonColor)));
         auto label = button->add(makeText(buttons_[i], contentWidth, {.size = 1.1 * unit, .color = boxColor, .bold = true}));
         label->setY((buttonHeight - label->height()) / 2);
@@ -97,7 +97,7 @@ void AlertBox::build() {
 void AlertBox::onPress(TouchEvent& event) {
     const auto* button = dynamic_cast<DisplayObject*>(event.currentTarget);
     const bool isTap = button && event.ended() && !event.touch.cancelled && event.touch.isOn(*button);
-    if (isTap) pressButton(std::any_cast<int>(button->data));
+    if (isTap) pressButton(std::any_cast<int>(button->customData));
 }
 
 void AlertBox::pressButton(int button) {

@@ -19,7 +19,7 @@ protected:
     void onCreated() override;
 
 private:
-    void build();
+    void buildContents();
     void onPress(TouchEvent& event);
 
     std::string title_, message_;

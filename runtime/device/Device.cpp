@@ -10,7 +10,7 @@ namespace {
 class NoPushNotifications : public devices::PushNotifications {
 public:
     bool supported() const override { return false; }
-    void requestToken(const std::string&) override { dispatch(REFUSED); }
+    void requestToken(const std::string&) override { dispatch(TOKEN_REFUSED); }
 };
 
 class NoNativeModule : public devices::NativeModule {
@@ -37,10 +37,10 @@ Device desktopDevice() {
         .notifications = desktop::notifications(),
         .pushNotifications = std::make_shared<NoPushNotifications>(),
         .billing = none("Store billing"),
-        .social = none("The social module"),
+        .socialNetwork = none("The social module"),
         .gameServices = none("Game services"),
         .referrer = none("The install referrer"),
-        .installAttribution = none("Attribution"),
+        .adAttribution = none("Attribution"),
     };
 }
 

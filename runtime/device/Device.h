@@ -30,7 +30,7 @@ public:
     virtual Orientation screenOrientation() const = 0;
     virtual void rotateScreen(Orientation orientation) = 0;
     // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
-    virtual void callBeforeRotation(Owner* owner, std::function<bool()> notice) = 0;
+    virtual void addScreenRotationListener(CallbackOwner* owner, std::function<bool()> notice) = 0;
     virtual std::string language() const = 0;        // two-letter code, such as "en" or "ru"
     virtual std::string operatingSystem() const = 0; // name and version of the operating system
     virtual std::string model() const = 0;
@@ -53,7 +53,7 @@ public:
                               const std::vector<std::string>& attachments = {}) = 0;
     // Shows a message box. When the player has pressed a button, a later game step calls `answered` with the button's index.
     virtual void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
-                           Owner* owner, std::function<void(int button)> answered) = 0;
+                           CallbackOwner* owner, std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // labels of the topmost alert's buttons; empty: no alert is open
     virtual bool pressAlertButton(int button) = 0;             // for tests: presses a button of the topmost alert
     virtual void closeAlerts() = 0;                            // closes all alerts without calling `answered`
@@ -61,7 +61,7 @@ public:
 };
 
 // Shows web pages over the game. If the program hollyfen-web is not installed, pages open in the player's browser.
-class WebView : public Dispatcher {
+class WebView : public EventDispatcher {
 public:
     // Sent before a page is loaded. data: URL of the page. A listener can prevent loading with Event::stop().
     static constexpr const char* LOCATION_CHANGING = "locationChanging";
@@ -81,7 +81,7 @@ public:
     virtual std::string currentUrl() const = 0;
 };
 
-class Notifications : public Dispatcher {
+class Notifications : public EventDispatcher {
 public:
     // Sent when the player has clicked on a notification and the game window has come to the front. data: record with the
     // notification's `id` and `message`.
@@ -96,12 +96,12 @@ public:
 
 // Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `requestToken`.
 // Links in notifications are passed to App::handleLaunch.
-class PushNotifications : public Dispatcher {
+class PushNotifications : public EventDispatcher {
 public:
     // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
     static constexpr const char* TOKEN_RECEIVED = "token";
     // Sent after `requestToken` if there is no token, for example because the player does not allow notifications.
-    static constexpr const char* REFUSED = "refused";
+    static constexpr const char* TOKEN_REFUSED = "refused";
     static constexpr const char* OPENED = "opened"; // the player has clicked on a notification; data: record with its `id`
     virtual bool supported() const = 0;
     virtual void requestToken(const std::string& sender) = 0; // requests a notification token; call it again if none arrives
@@ -109,7 +109,7 @@ public:
 
 // A native module whose functions are called by name, for example store billing. Results that are not available immediately are
 // sent later as events.
-class NativeModule : public Dispatcher {
+class NativeModule : public EventDispatcher {
 public:
     virtual bool supported() const = 0;
     virtual Value call(const std::string& function, const Value& arguments = {}) = 0;
@@ -123,7 +123,7 @@ struct Device {
     std::shared_ptr<devices::WebView> webView;
     std::shared_ptr<devices::Notifications> notifications;
     std::shared_ptr<devices::PushNotifications> pushNotifications;
-    std::shared_ptr<devices::NativeModule> billing, social, gameServices, referrer, installAttribution;
+    std::shared_ptr<devices::NativeModule> billing, socialNetwork, gameServices, referrer, adAttribution;
 };
 
 // Returns the objects through which the game uses the features of this computer, such as alerts and notifications.

@@ -45,7 +45,7 @@ public:
     devices::Orientation deviceOrientation() const override { return devices::Orientation::Unknown; }
     devices::Orientation screenOrientation() const override { return devices::Orientation::Upright; }
     void rotateScreen(devices::Orientation) override {}
-    void callBeforeRotation(Owner*, std::function<bool()>) override {}
+    void addScreenRotationListener(CallbackOwner*, std::function<bool()>) override {}
 
     std::string language() const override {
         SDL_Locale* locales = SDL_GetPreferredLocales();

@@ -4,7 +4,7 @@
 
 namespace rt::scripted {
 
-void DeviceInfo::callBeforeRotation(Owner* owner, std::function<bool()> notice) {
+void DeviceInfo::addScreenRotationListener(CallbackOwner* owner, std::function<bool()> notice) {
     rotationListeners_.push_back({weakRefOf(owner), std::move(notice)});
 }
 
@@ -28,7 +28,7 @@ bool SystemServices::composeEmail(const std::string& to, const std::string& subj
 }
 
 void SystemServices::showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
-                               Owner* owner, std::function<void(int)> answered) {
+                               CallbackOwner* owner, std::function<void(int)> answered) {
     alerts.push_back({title, message, buttons, weakRefOf(owner), std::move(answered)});
 }
 
@@ -47,7 +47,7 @@ bool SystemServices::pressAlertButton(int button) {
 
     // Tell the game which button was pressed. With a delay of 0, this happens in the next game step. Real message boxes also
     // answer in a later game step.
-    timers().afterMilliseconds(0, permanentOwner(), [alert, button] {
+    timers().afterMilliseconds(0, permanentCallbackOwner(), [alert, button] {
         if (alert.owner && alert.onAnswered) alert.onAnswered(button);
     });
     return true;
@@ -84,7 +84,7 @@ void WebView::goBack() {
     dispatch(LOCATION_CHANGE, currentUrl());
 }
 
-void Notifications::click(int id) {
+void Notifications::simulateClick(int id) {
     const auto notification = scheduled.find(id);
     if (notification == scheduled.end()) return;
     const Value eventData = Value::record({{"id", id}, {"message", notification->second.message}});
@@ -93,9 +93,9 @@ void Notifications::click(int id) {
 }
 
 void PushNotifications::requestToken(const std::string& sender) {
-    tokenRequests.push_back(sender);
+    senderIds.push_back(sender);
     if (!isSupported)
-        dispatch(REFUSED);
+        dispatch(TOKEN_REFUSED);
     else if (!token.empty())
         timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN_RECEIVED, token); });
 }
@@ -108,8 +108,8 @@ Value NativeModule::call(const std::string& function, const Value& arguments) {
 }
 
 FakeDevice::FakeDevice() {
-    replaceDevice(Device{info, systemServices, webView, notifications, pushNotifications, billing, social, gameServices, referrer,
-                         installAttribution});
+    replaceDevice(Device{info, systemServices, webView, notifications, pushNotifications, billing, socialNetwork, gameServices,
+                         referrer, adAttribution});
 }
 FakeDevice::~FakeDevice() { replaceDevice({}); }
 

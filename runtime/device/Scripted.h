@@ -20,7 +20,7 @@ struct DeviceInfo : devices::DeviceInfo {
     devices::Orientation deviceOrientation() const override { return orientationOfDevice; }
     devices::Orientation screenOrientation() const override { return orientationOfScreen; }
     void rotateScreen(devices::Orientation orientation) override { orientationOfScreen = orientation; }
-    void callBeforeRotation(Owner* owner, std::function<bool()> notice) override;
+    void addScreenRotationListener(CallbackOwner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
     std::string operatingSystem() const override { return operatingSystemName; }
     std::string model() const override { return modelName; }
@@ -58,8 +58,8 @@ struct SystemServices : devices::SystemServices {
     bool openLink(const std::string& url) override;
     bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
                       const std::vector<std::string>& attachments) override;
-    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-                   std::function<void(int button)> answered) override;
+    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                   CallbackOwner* owner, std::function<void(int button)> answered) override;
     std::vector<std::string> alertButtons() const override;
     bool pressAlertButton(int button) override;
     void closeAlerts() override { alerts.clear(); }
@@ -101,14 +101,14 @@ struct Notifications : devices::Notifications {
         scheduled[id] = {atSeconds, title, message, repeatSeconds};
     }
     void cancelAll() override { scheduled.clear(); }
-    void click(int id); // simulates a click on the notification with this id
+    void simulateClick(int id); // simulates a click on the notification with this id
 };
 
 // As on a desktop, push notifications are not supported, unless a test sets `isSupported` to true.
 struct PushNotifications : devices::PushNotifications {
     bool isSupported = false;
-    std::string token; // the data of the TOKEN_RECEIVED event after requestToken(); empty: the event is not sent
-    std::vector<std::string> tokenRequests; // the argument `sender` of each call of requestToken()
+    std::string token;                  // the data of the TOKEN_RECEIVED event after requestToken(); empty: the event is not sent
+    std::vector<std::string> senderIds; // the argument `sender` of each call of requestToken()
 
     bool supported() const override { return isSupported; }
     void requestToken(const std::string& sender) override;
@@ -131,9 +131,9 @@ struct FakeDevice {
     std::shared_ptr<WebView> webView = std::make_shared<WebView>();
     std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
     std::shared_ptr<PushNotifications> pushNotifications = std::make_shared<PushNotifications>();
-    std::shared_ptr<NativeModule> billing = std::make_shared<NativeModule>(), social = std::make_shared<NativeModule>(),
+    std::shared_ptr<NativeModule> billing = std::make_shared<NativeModule>(), socialNetwork = std::make_shared<NativeModule>(),
                                   gameServices = std::make_shared<NativeModule>(), referrer = std::make_shared<NativeModule>(),
-                                  installAttribution = std::make_shared<NativeModule>();
+                                  adAttribution = std::make_shared<NativeModule>();
     FakeDevice();
     ~FakeDevice();
     FakeDevice(const FakeDevice&) = delete;

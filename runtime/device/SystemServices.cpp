@@ -17,11 +17,11 @@ public:
         return openMailProgram(to, subject, body, attachments);
     }
 
-    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-                   std::function<void(int button)> answered) override {
+    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                   CallbackOwner* owner, std::function<void(int button)> answered) override {
         const auto onPressed = [this, weakOwner = Weak(owner), answered = std::move(answered)](int button) {
             alerts_.pop_back(); // the player can only close the last alert, because it covers all others
-            Owner* const livingOwner = weakOwner.get();
+            CallbackOwner* const livingOwner = weakOwner.get();
             if (!livingOwner) return;
             timers().afterMilliseconds(0, livingOwner, [answered, button] {
                 if (answered) answered(button);

@@ -31,9 +31,9 @@ std::string programPath() {
 
 // A process of hollyfen-web, the program that shows web pages. It runs from show() to hide(). When the process ends, cookies and
 // history are lost.
-class WebViewProgram : public Owner {
+class WebViewProcess : public CallbackOwner {
 public:
-    WebViewProgram() {
+    WebViewProcess() {
         int sockets[2]; // everything that is written to one socket can be read from the other
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0) return;
         const auto [gameSocket, programSocket] = sockets;
@@ -52,15 +52,15 @@ public:
         }
         posix_spawn_file_actions_destroy(&files);
         close(programSocket);
-        channel_ = gameSocket;
+        socket_ = gameSocket;
     }
-    ~WebViewProgram() override {
-        if (channel_ >= 0) close(channel_);
+    ~WebViewProcess() override {
+        if (socket_ >= 0) close(socket_);
         if (processId_ == 0) return;
         kill(processId_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
         waitpid(processId_, nullptr, 0);
     }
-    WebViewProgram(const WebViewProgram&) = delete;
+    WebViewProcess(const WebViewProcess&) = delete;
 
     void sendLine(std::string line) {
         std::erase_if(line, [](char c) { return c == '\n' || c == '\r'; });
@@ -84,7 +84,7 @@ private:
     // Sends as much of `unsentData_` as possible without waiting.
     void flush() {
         if (unsentData_.empty()) return;
-        const ssize_t sentBytes = send(channel_, unsentData_.data(), unsentData_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+        const ssize_t sentBytes = send(socket_, unsentData_.data(), unsentData_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
         if (sentBytes > 0) unsentData_.erase(0, std::size_t(sentBytes));
     }
     // Appends all data that has arrived to `receivedData_`.
@@ -92,7 +92,7 @@ private:
         char buffer[4096];
         ssize_t receivedBytes = 0;
         do {
-            receivedBytes = recv(channel_, buffer, sizeof buffer, MSG_DONTWAIT);
+            receivedBytes = recv(socket_, buffer, sizeof buffer, MSG_DONTWAIT);
             if (receivedBytes > 0) receivedData_.append(buffer, std::size_t(receivedBytes));
         } while (receivedBytes > 0);
         const bool mustWait = receivedBytes < 0 && (errno == EAGAIN || errno == EINTR); // more data may arrive later
@@ -100,7 +100,7 @@ private:
     }
 
     pid_t processId_ = 0;
-    int channel_ = -1;
+    int socket_ = -1;
     std::string unsentData_, receivedData_;
     bool ended_ = false;
 };
@@ -109,14 +109,14 @@ class EmbeddedWebView : public devices::WebView {
 public:
     bool supported() const override { return true; }
     void show(int x, int y, int width, int height) override {
-        if (!webProgram_) {
-            webProgram_ = std::make_unique<WebViewProgram>();
-            timers().everyMilliseconds(listenInterval, webProgram_.get(), [this] { handleReceivedLines(); });
+        if (!webViewProcess_) {
+            webViewProcess_ = std::make_unique<WebViewProcess>();
+            timers().everyMilliseconds(listenInterval, webViewProcess_.get(), [this] { handleReceivedLines(); });
         }
         sendLine(fmt::format("place {} {} {} {} {}", x11WindowId(), x, y, width, height));
     }
     void hide() override {
-        webProgram_.reset();
+        webViewProcess_.reset();
         currentUrl_.clear();
         canGoBack_ = false;
     }
@@ -128,18 +128,18 @@ public:
 
 private:
     void sendLine(const std::string& line) {
-        if (webProgram_) webProgram_->sendLine(line);
+        if (webViewProcess_) webViewProcess_->sendLine(line);
     }
 
     void handleReceivedLines() {
-        // `isShowing` becomes false if a listener calls hide(), which destroys `webProgram_`.
-        const OwnerRef isShowing = webProgram_->weakRef();
+        // `isShowing` becomes false if a listener calls hide(), which destroys `webViewProcess_`.
+        const OwnerRef isShowing = webViewProcess_->weakRef();
         while (isShowing) {
-            const std::optional<std::string> line = webProgram_->receiveLine();
+            const std::optional<std::string> line = webViewProcess_->receiveLine();
             if (!line) break;
             handleLine(*line);
         }
-        if (!isShowing || !webProgram_->ended()) return;
+        if (!isShowing || !webViewProcess_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
         app().pressKey("back"); // simulates the back key, which closes the dialog around the page
@@ -153,7 +153,7 @@ private:
         stream >> message >> number >> std::ws;
         std::getline(stream, text);
         if (message == "ask") { // may the page with the URL `text` be loaded?
-            const OwnerRef isShowing = webProgram_->weakRef();
+            const OwnerRef isShowing = webViewProcess_->weakRef();
             Event locationChanging(LOCATION_CHANGING, text);
             dispatch(locationChanging);
             if (isShowing) sendLine(fmt::format("{} {}", locationChanging.wasStoppedByListener() ? "refuse" : "allow", number));
@@ -169,7 +169,7 @@ private:
         if (message == "leave") app().pressKey("back"); // the player wants to close the page
     }
 
-    std::unique_ptr<WebViewProgram> webProgram_;
+    std::unique_ptr<WebViewProcess> webViewProcess_;
     std::string currentUrl_;
     bool canGoBack_ = false;
 };

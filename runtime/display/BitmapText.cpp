@@ -123,7 +123,7 @@ double alignedOffset(Align align, double freeSpace) {
 } // namespace
 
 // The letters of a text, laid out in rows.
-struct BitmapText::Lines {
+struct BitmapText::TextLines {
     struct Letter {
         const BitmapFont::Glyph* glyph;
         double x, y;
@@ -210,7 +210,7 @@ struct BitmapText::Lines {
 };
 
 BitmapText::BitmapText(double width, double height, std::string text, std::string font, double size, Color color)
-    : text_(std::move(text)), font_(std::move(font)), width_(width), height_(height), size_(size), color_(color) {}
+    : text_(std::move(text)), font_(std::move(font)), width_(width), height_(height), fontSize_(size), color_(color) {}
 
 void BitmapText::setText(std::string text) {
     if (text == text_) return;
@@ -218,8 +218,8 @@ void BitmapText::setText(std::string text) {
     lines_.reset();
 }
 
-void BitmapText::setSize(double size) {
-    size_ = size;
+void BitmapText::setFontSize(double size) {
+    fontSize_ = size;
     lines_.reset();
 }
 
@@ -235,7 +235,7 @@ void BitmapText::setFit(TextFit fit) {
 }
 
 // Returns the letters of this text, laid out in lines. Lays them out again if something has changed, such as the font.
-const BitmapText::Lines& BitmapText::lines() const {
+const BitmapText::TextLines& BitmapText::lines() const {
     // The game can register another font under the same name. Then use the new font. If no font has this name any more, keep the
     // current font.
     const auto registeredFont = fontNamed(font_);
@@ -245,21 +245,21 @@ const BitmapText::Lines& BitmapText::lines() const {
     }
 
     // `lines_` is null if the text must be laid out again.
-    if (!lines_) lines_ = std::make_shared<Lines>(layOutLines());
+    if (!lines_) lines_ = std::make_shared<TextLines>(layOutLines());
     return *lines_;
 }
 
 // Lays out the letters of this text in lines, and places the lines in the text's box. If the text is too large for the box,
 // `fit_` decides whether the letters shrink, the box grows, or the text extends beyond the box.
-BitmapText::Lines BitmapText::layOutLines() const {
-    Lines lines;
+BitmapText::TextLines BitmapText::layOutLines() const {
+    TextLines lines;
     lines.font = currentFont_;
     if (!currentFont_) return lines; // without a font, there are no letters
 
     // Lay out the letters in the requested size. A line may be as wide as the box. If the box grows in both directions, a line
     // may have any width.
     const std::vector<char32_t> text = utf8::decode(text_);
-    const double fullScale = size_ > 0 && currentFont_->size > 0 ? size_ / currentFont_->size : 1;
+    const double fullScale = fontSize_ > 0 && currentFont_->size > 0 ? fontSize_ / currentFont_->size : 1;
     const double maxWidth = fit_ == TextFit::GrowWidthAndHeight ? HUGE_VAL : width_;
     lines.arrange(text, fullScale, maxWidth);
 
@@ -297,7 +297,7 @@ Rect BitmapText::localBounds() const {
 
 // Draws the text. Each letter is a small picture from the font's texture.
 void BitmapText::paint(Painter& painter) const {
-    const Lines& text = lines();
+    const TextLines& text = lines();
     for (const auto& [glyph, x, y] : text.letters) {
         if (!glyph->texture) continue; // a space has no picture
 

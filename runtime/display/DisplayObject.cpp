@@ -183,7 +183,7 @@ Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().transformedPoint(local); }
 Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().transformedPoint(global); }
-Point DisplayObject::convertPoint(Point local, const DisplayObject& space) const {
+Point DisplayObject::localToOther(Point local, const DisplayObject& space) const {
     return matrixTo(space).transformedPoint(local);
 }
 
@@ -245,18 +245,18 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 void DisplayObject::dispatch(Event& event) {
     // `event.target` is the object to which the event is sent. A listener may send the same event on to another object. So
     // remember the old target, and restore it at the end.
-    Dispatcher* const oldTarget = std::exchange(event.target, this);
+    EventDispatcher* const oldTarget = std::exchange(event.target, this);
 
     if (!event.bubbles || !parent_) {
         callOwnListeners(event);
     } else {
         // Make a list of the object and its ancestors before the first listener runs, because a listener may remove the object
         // from its parent.
-        std::vector<DisplayPtr> path;
+        std::vector<DisplayObjectPtr> path;
         for (DisplayObject* node = this; node; node = node->parent_) path.push_back(node->shared_from_this());
 
         // Send the event to each of them, from the object up to the root. A listener can stop the event.
-        for (const DisplayPtr& node : path) {
+        for (const DisplayObjectPtr& node : path) {
             if (!node->isDisposed()) node->callOwnListeners(event);
             if (event.wasStoppedByListener()) break;
         }
@@ -265,7 +265,7 @@ void DisplayObject::dispatch(Event& event) {
     if (oldTarget) event.target = oldTarget;
 }
 
-void DisplayObject::collectSubtree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
+void DisplayObject::collectSubtree(std::vector<DisplayObjectPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
 // Called when this object was added to a parent. Sends the event ADDED to the object. If the object is on the stage now, also
 // sends ADDED_TO_STAGE to it and to all objects inside it. The stage contains everything that the player sees.
@@ -274,15 +274,15 @@ void DisplayObject::dispatchAdded() {
     if (!isOnStage()) return;
 
     // Make a list of this object and all objects inside it. Do this first, because the listeners may add and remove objects.
-    std::vector<DisplayPtr> nodes;
+    std::vector<DisplayObjectPtr> nodes;
     collectSubtree(nodes);
 
     // Send the event to each object in the list. Skip the object in two cases:
     // - It already knows that it is on the stage, because it has received this event before.
     // - An earlier listener has removed it from the stage.
-    for (const DisplayPtr& node : nodes) {
-        if (node->hasReceivedAddedToStage_ || node->isDisposed() || !node->isOnStage()) continue;
-        node->hasReceivedAddedToStage_ = true;
+    for (const DisplayObjectPtr& node : nodes) {
+        if (node->wasAddedToStage_ || node->isDisposed() || !node->isOnStage()) continue;
+        node->wasAddedToStage_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
 }
@@ -295,16 +295,16 @@ void DisplayObject::dispatchRemoved() {
 // Called when this object was removed from its parent. If the object has left the stage, sends the event REMOVED_FROM_STAGE to it
 // and to all objects inside it. The stage contains everything that the player sees.
 void DisplayObject::dispatchRemovedFromStage() {
-    // `hasReceivedAddedToStage_` is true until the object receives this event. So each object receives the event only once.
-    if (!hasReceivedAddedToStage_ || isOnStage()) return;
+    // `wasAddedToStage_` is true until the object receives this event. So each object receives the event only once.
+    if (!wasAddedToStage_ || isOnStage()) return;
 
     // Make a list of the objects first, because the listeners of the event may add and remove objects.
-    std::vector<DisplayPtr> nodes;
+    std::vector<DisplayObjectPtr> nodes;
     collectSubtree(nodes);
-    for (const DisplayPtr& node : nodes) {
+    for (const DisplayObjectPtr& node : nodes) {
         // Skip the object if an earlier listener has disposed of it or has put it on the stage again.
-        if (!node->hasReceivedAddedToStage_ || node->isDisposed() || node->isOnStage()) continue;
-        node->hasReceivedAddedToStage_ = false;
+        if (!node->wasAddedToStage_ || node->isDisposed() || node->isOnStage()) continue;
+        node->wasAddedToStage_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
 }

@@ -15,14 +15,14 @@ namespace rt {
 class Painter;
 class Sprite;
 class DisplayObject;
-using DisplayPtr = std::shared_ptr<DisplayObject>;
+using DisplayObjectPtr = std::shared_ptr<DisplayObject>;
 
 // Constructs a display object and then calls its virtual function onCreated(). Create every display object with this function.
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
 // A node of the display tree. A parent owns its children. An object that was removed without dispose() can be added again.
-class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
+class DisplayObject : public EventDispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
     // The next four events are sent after the change: parent() already returns the new parent, or null.
     static constexpr const char* ADDED = "added";                         // the object has a new parent
@@ -79,11 +79,11 @@ public:
     Matrix matrixToRoot() const;
     Point toGlobal(Point local) const; // to stage pixels
     Point toLocal(Point global) const;
-    Point convertPoint(Point local, const DisplayObject& space) const;
+    Point localToOther(Point local, const DisplayObject& space) const;
 
     const std::string& name() const { return name_; }
     void setName(std::string name) { name_ = std::move(name); }
-    std::any data; // not used by the runtime; the game can store any value here
+    std::any customData; // not used by the runtime; the game can store any value here
 
     Blend blend() const { return blend_; }
     // The blend mode also applies to all descendants whose own mode is Blend::Normal.
@@ -111,7 +111,7 @@ public:
     virtual DisplayObject* hitTest(Point local);
 
     void dispatch(Event& event) override; // also notifies the ancestors if the event bubbles
-    using Dispatcher::dispatch;
+    using EventDispatcher::dispatch;
 
     // Draws the object in local coordinates. The painter has already applied the object's position, scale, rotation, alpha and
     // clip rectangle.
@@ -127,7 +127,8 @@ protected:
     bool isClippedAway(Point local) const { return clip_ && !clip_->contains(local); }
     // Returns the smallest upright rectangle that contains the object after a transformation with `matrix`.
     virtual Rect transformedBounds(const Matrix& matrix) const;
-    virtual void collectSubtree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
+    virtual void
+    collectSubtree(std::vector<DisplayObjectPtr>& nodes); // appends the object and all its descendants, parents first
 
 private:
     template <class T, class... Args>
@@ -146,7 +147,7 @@ private:
     double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it
     bool visible_ = true, touchable_ = true;
     bool isStage_ = false;
-    bool hasReceivedAddedToStage_ = false; // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
+    bool wasAddedToStage_ = false; // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
     bool isDisposing_ = false;
     Blend blend_ = Blend::Normal;
     Sprite* parent_ = nullptr;

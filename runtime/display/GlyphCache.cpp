@@ -70,7 +70,7 @@ double shiftToKeepGap(const LetterPart& part, std::span<const LetterPart> lowerP
     const double gap = gapBelow(part, lowerParts);
     if (gap <= 0) return 0; // there is no gap: the part lies beside another part, like the second dot of an "ü"
 
-    const double maxGrowth = GlyphCache::maxLetterDotShift * boldStroke;
+    const double maxGrowth = GlyphCache::dotShiftFactor * boldStroke;
     const double minGap = boldStroke + maxGrowth; // the stroke fills the part `boldStroke` of the gap
     return std::min(minGap - gap, maxGrowth);
 }
@@ -87,7 +87,7 @@ void moveAwayFromLowerParts(const LetterPart& part, std::span<const LetterPart> 
 
 // Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
 // the narrow gap between the stem and the dot of an "i". So this function first moves the dot up.
-void widenGapAtLetterDot(cairo_t* cr, double boldStroke) {
+void widenGapBelowAccent(cairo_t* cr, double boldStroke) {
     // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
@@ -164,7 +164,8 @@ struct LetterEdges {
 // - scale: factor for the font's size
 // - startX: where the letter starts within a pixel, for example 0.25
 std::optional<LetterEdges> measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double startX) {
-    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs one, but draws nothing
+    const ink::CairoSurface unusedSurface(
+        cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs one, but draws nothing
     const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
     cairo_text_extents_t extents; // `x_bearing` and `y_bearing` are the upper left corner
     cairo_glyph_extents(cr.get(), &letter, 1, &extents);
@@ -184,7 +185,7 @@ GlyphCache::Mask emptyMaskForLetter(const LetterEdges& edges, const LetterStroke
     // Half of the line lies outside the letter. Smooth edges need one more pixel.
     const double margin = stroke.width / 2 + 1;
     // In a bold "i", the dot is drawn higher, so that the line does not fill the gap below it.
-    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth;
+    const double maxDotShift = GlyphCache::dotShiftFactor * stroke.boldWidth;
 
     // Add the margins, and round to whole pixels.
     const int left = int(std::floor(edges.left - margin));
@@ -199,7 +200,7 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
     // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);
     // In a bold "i", the line would fill the gap below the dot. So move the dot up.
-    if (stroke.boldWidth > 0) widenGapAtLetterDot(cr, stroke.boldWidth);
+    if (stroke.boldWidth > 0) widenGapBelowAccent(cr, stroke.boldWidth);
 
     // Draw the line along the edge.
     if (stroke.width > 0) {
@@ -229,7 +230,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
     // Let cairo draw directly into the mask. Cairo needs rows whose length is a multiple of 4 bytes.
     mask.bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     mask.coverage.resize(std::size_t(mask.bytesPerRow) * std::size_t(mask.height));
-    const ink::Surface surface(
+    const ink::CairoSurface surface(
         cairo_image_surface_create_for_data(mask.coverage.data(), CAIRO_FORMAT_A8, mask.width, mask.height, mask.bytesPerRow));
     const ink::Context cr = contextWithFont(surface.get(), font, scale);
 

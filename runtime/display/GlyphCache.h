@@ -28,8 +28,8 @@ public:
     };
     static constexpr int subpixelPositionCount = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
-    // "i", the dot is moved up by at most `maxLetterDotShift` times the line's width.
-    static constexpr double maxLetterDotShift = 1.5;
+    // "i", the dot is moved up by at most `dotShiftFactor` times the line's width.
+    static constexpr double dotShiftFactor = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size

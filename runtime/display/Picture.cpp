@@ -41,13 +41,13 @@ void Quad::paint(Painter& painter) const { painter.drawRect({0, 0, width_, heigh
 // Returns the smallest rectangle that contains all items. An item is a texture with its own position, scale and rotation.
 Rect QuadBatch::localBounds() const {
     Rect all;
-    for (const Item& item : quads)
+    for (const TexturedQuad& item : quads)
         if (item.texture) all = all.united(item.matrix.transformedBounds({0, 0, item.texture->width(), item.texture->height()}));
     return all;
 }
 
 void QuadBatch::paint(Painter& painter) const {
-    for (const Item& item : quads)
+    for (const TexturedQuad& item : quads)
         if (item.texture) painter.drawQuad(*item.texture, item.matrix, item.color, item.alpha);
 }
 

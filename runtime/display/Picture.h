@@ -46,13 +46,13 @@ private:
 // Many quads that share a few textures, usually drawn in one draw call. To change the quads, change `quads`.
 class QuadBatch : public DisplayObject {
 public:
-    struct Item {
+    struct TexturedQuad {
         TexturePtr texture;
         Matrix matrix; // position, scale and rotation of the texture in the batch
         Color color = 0xffffff;
         float alpha = 1;
     };
-    std::vector<Item> quads;
+    std::vector<TexturedQuad> quads;
     Rect localBounds() const override;
     void paint(Painter& painter) const override;
 };

@@ -10,16 +10,16 @@
 namespace rt {
 
 Sprite::~Sprite() {
-    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // a child may outlive this sprite
+    for (const DisplayObjectPtr& child : children_) child->parent_ = nullptr; // a child may outlive this sprite
 }
 
-std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
-    return std::ranges::find_if(children_, [&](const DisplayPtr& other) { return other.get() == &child; });
+std::vector<DisplayObjectPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
+    return std::ranges::find_if(children_, [&](const DisplayObjectPtr& other) { return other.get() == &child; });
 }
 
 // Adds a child to this sprite, and removes it from its old parent. A sprite draws its children in the order of their indices, so
 // a child with a higher index is in front.
-void Sprite::addAt(DisplayPtr child, int index) {
+void Sprite::addAt(DisplayObjectPtr child, int index) {
     if (!child) return;
 
     // If the child is already in this sprite, only change its index.
@@ -75,13 +75,13 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
 
 void Sprite::removeChildren() {
     // Use a copy of the list, because event handlers may change the list. Such a handler may also have removed a child already.
-    for (const DisplayPtr& child : std::vector(children_))
+    for (const DisplayObjectPtr& child : std::vector(children_))
         if (child->parent_ == this) removeChild(*child);
 }
 
 void Sprite::disposeChildren() {
     constexpr bool dispose = true;
-    for (const DisplayPtr& child : std::vector(children_)) // a copy, as in removeChildren()
+    for (const DisplayObjectPtr& child : std::vector(children_)) // a copy, as in removeChildren()
         if (child->parent_ == this) removeChild(*child, dispose);
 }
 
@@ -90,7 +90,7 @@ DisplayObject* Sprite::childAt(int index) const {
 }
 
 DisplayObject* Sprite::childNamed(std::string_view name) const {
-    const auto found = std::ranges::find_if(children_, [&](const DisplayPtr& child) { return child->name() == name; });
+    const auto found = std::ranges::find_if(children_, [&](const DisplayObjectPtr& child) { return child->name() == name; });
     return found == children_.end() ? nullptr : found->get();
 }
 
@@ -103,7 +103,7 @@ void Sprite::setIndexOf(DisplayObject& child, int index) {
     const int oldIndex = indexOf(child);
     if (oldIndex < 0) return;
     const int newIndex = std::clamp(index, 0, childCount() - 1);
-    const DisplayPtr moved = children_[std::size_t(oldIndex)];
+    const DisplayObjectPtr moved = children_[std::size_t(oldIndex)];
     children_.erase(children_.begin() + oldIndex);
     children_.insert(children_.begin() + newIndex, moved);
 }
@@ -114,7 +114,7 @@ void Sprite::swapChildren(DisplayObject& a, DisplayObject& b) {
 }
 
 void Sprite::sortChildren(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before) {
-    std::ranges::stable_sort(children_, [&](const DisplayPtr& a, const DisplayPtr& b) { return before(*a, *b); });
+    std::ranges::stable_sort(children_, [&](const DisplayObjectPtr& a, const DisplayObjectPtr& b) { return before(*a, *b); });
 }
 
 void Sprite::cacheAsTexture(bool on) {
@@ -124,7 +124,7 @@ void Sprite::cacheAsTexture(bool on) {
 
 Rect Sprite::localBounds() const {
     Rect bounds;
-    for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(child->matrix()));
+    for (const DisplayObjectPtr& child : children_) bounds = bounds.united(child->transformedBounds(child->matrix()));
     return bounds;
 }
 
@@ -145,7 +145,7 @@ Rect Sprite::transformedBounds(const Matrix& matrix) const {
 
     // The sprite is rotated. Transform each child separately.
     Rect bounds;
-    for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
+    for (const DisplayObjectPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
     return bounds;
 }
 
@@ -184,7 +184,7 @@ void Sprite::paint(Painter& painter) const {
 }
 
 void Sprite::paintChildren(Painter& painter) const {
-    for (const DisplayPtr& child : children_) painter.paint(*child);
+    for (const DisplayObjectPtr& child : children_) painter.paint(*child);
 }
 
 // Called in each frame if the sprite shows a texture instead of its children. Draws the children into this texture again if the
@@ -217,9 +217,9 @@ void Sprite::redrawCachedTextureWhenLost() const {
     });
 }
 
-void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {
+void Sprite::collectSubtree(std::vector<DisplayObjectPtr>& nodes) {
     DisplayObject::collectSubtree(nodes);
-    for (const DisplayPtr& child : children_) child->collectSubtree(nodes);
+    for (const DisplayObjectPtr& child : children_) child->collectSubtree(nodes);
 }
 
 void Sprite::disposeContents() {

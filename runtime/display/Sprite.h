@@ -16,7 +16,7 @@ public:
         addAt(child, childCount());
         return child;
     }
-    virtual void addAt(DisplayPtr child, int index);
+    virtual void addAt(DisplayObjectPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
     void removeChildren();  // the children can be added again later
     void disposeChildren(); // removes the children for good
@@ -28,7 +28,7 @@ public:
     void swapChildren(DisplayObject& a, DisplayObject& b);
     // Keeps the order of equal children.
     void sortChildren(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before);
-    const std::vector<DisplayPtr>& childList() const { return children_; }
+    const std::vector<DisplayObjectPtr>& childList() const { return children_; }
 
     // Draws all children into one texture and then shows this texture instead of the children. Call cacheAsTexture() again to
     // redraw the texture.
@@ -41,17 +41,17 @@ public:
 
 protected:
     Rect transformedBounds(const Matrix& matrix) const override;
-    void collectSubtree(std::vector<DisplayPtr>& nodes) override;
+    void collectSubtree(std::vector<DisplayObjectPtr>& nodes) override;
 
 private:
     void disposeContents() override;
-    std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
+    std::vector<DisplayObjectPtr>::const_iterator find(const DisplayObject& child) const;
     void paintChildren(Painter& painter) const;
     void updateCachedTexture(Painter& painter, bool isMoving) const;
     bool isCachedTextureSharp(double scale, bool isMoving) const;
     void redrawCachedTextureWhenLost() const;
 
-    std::vector<DisplayPtr> children_;
+    std::vector<DisplayObjectPtr> children_;
     bool isCachedAsTexture_ = false;
     mutable TexturePtr cachedTexture_;
     mutable bool isCachedTextureLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn

@@ -22,7 +22,7 @@ void sendPointerExits(const std::vector<Weak<DisplayObject>>& oldPath, const Tou
 
 } // namespace
 
-Stage::Stage() { isStage_ = hasReceivedAddedToStage_ = true; }
+Stage::Stage() { isStage_ = wasAddedToStage_ = true; }
 
 void Stage::onCreated() {
     content_ = add(make<Sprite>());
@@ -55,12 +55,12 @@ void Stage::sendFrameEvents() {
 
     // Make a list of all objects that listen to FRAME. Do this before the first listener runs, because listeners may add and
     // remove objects.
-    std::vector<DisplayPtr> nodes;
+    std::vector<DisplayObjectPtr> nodes;
     collectSubtree(nodes);
-    std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });
+    std::erase_if(nodes, [](const DisplayObjectPtr& node) { return !node->hasListener(FRAME); });
 
     // Send the event, but not to objects that an earlier listener has removed.
-    for (const DisplayPtr& node : nodes)
+    for (const DisplayObjectPtr& node : nodes)
         if (!node->isDisposed() && node->isOnStage()) node->dispatch(FRAME);
 }
 
@@ -75,7 +75,7 @@ void Stage::clear() {
     // Remove all objects and listeners.
     disposeChildren();
     removeAllListeners();
-    releasePendingObjects(); // frees the memory of the removed objects now, not at the end of the game step
+    freeUnusedObjects(); // frees the memory of the removed objects now, not at the end of the game step
 
     // Restore the settings of a new stage.
     backgroundColor_ = 0;
@@ -167,12 +167,12 @@ void Stage::replaceRemovedTarget(int touchId) {
     // `finger->path` contains the touched object, then its parent, and so on up to the stage. Split this list at the first object
     // that is still on the stage. The objects before it were removed.
     const auto firstOnStage =
-        std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
-    const ObjectAndAncestors removedObjects(finger->path.begin(), firstOnStage);
-    finger->path.erase(finger->path.begin(), firstOnStage);
+        std::ranges::find_if(finger->touchedObjects, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
+    const ObjectAndAncestors removedObjects(finger->touchedObjects.begin(), firstOnStage);
+    finger->touchedObjects.erase(finger->touchedObjects.begin(), firstOnStage);
 
     // Continue the touch with the first remaining object. If there is none, continue with the stage itself.
-    finger->touch.target = finger->path.empty() ? Weak<DisplayObject>(this) : finger->path.front();
+    finger->touch.target = finger->touchedObjects.empty() ? Weak<DisplayObject>(this) : finger->touchedObjects.front();
 
     // Tell the removed objects that the touch has ended. Do this last, because their listeners may change the list of fingers.
     for (const Weak<DisplayObject>& node : removedObjects) {
@@ -225,7 +225,7 @@ void Stage::startPinch() {
     // Find the innermost object that is under both fingers and listens to pinches. `first.path` contains the object under the
     // first finger, then its parent, and so on.
     const Finger &first = fingers_[0], &second = fingers_[1];
-    for (const Weak<DisplayObject>& node : first.path) {
+    for (const Weak<DisplayObject>& node : first.touchedObjects) {
         if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
 
         // Remember the distance between the fingers, to find out later how much it has changed.
@@ -272,7 +272,7 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
 }
 
 void Stage::simulatePinch(Point centre, double factor) {
-    const DisplayPtr target = objectAt(centre).sharedPointer();
+    const DisplayObjectPtr target = objectAt(centre).sharedPointer();
     target->dispatch(PinchEvent(centre, factor));
     PinchEvent end(centre, 1);
     end.ended = true;

@@ -39,7 +39,7 @@ private:
     using ObjectAndAncestors = std::vector<Weak<DisplayObject>>;
     struct Finger { // a finger or the mouse button that is pressed
         Touch touch;
-        ObjectAndAncestors path;
+        ObjectAndAncestors touchedObjects;
     };
     struct Pinch {
         Weak<DisplayObject> target; // null: there is no pinch

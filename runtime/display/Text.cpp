@@ -16,8 +16,8 @@ namespace {
 constexpr double maxTextureSide = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
 // While a text grows or shrinks, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
-// texture is redrawn. For a growing text, the new texture is larger than needed by the factor `growthReserveFactor`.
-constexpr double maxStretch = 1.35, minStretch = 0.4, growthReserveFactor = 1.5;
+// texture is redrawn. For a growing text, the new texture is larger than needed by the factor `oversizeFactor`.
+constexpr double maxStretch = 1.35, minStretch = 0.4, oversizeFactor = 1.5;
 
 } // namespace
 
@@ -36,7 +36,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
 
     // Must be called whenever the text is painted. Returns true if the text is growing or shrinking: its scale is different from
     // the last frame.
-    bool updateLastScale(double paintedScale) {
+    bool detectScaleChange(double paintedScale) {
         const Ticks time = gameTime();
         const bool wasInLastFrame = lastPaintedScale > 0 && time - lastPaintTime <= 2 * ticksPerGameStep;
         const bool isChanging = wasInLastFrame && std::abs(paintedScale / lastPaintedScale - 1) > 1e-4;
@@ -48,7 +48,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
     // Must be called whenever the text is painted. Redraws the texture if the text has changed, or if the texture would look
     // blurred at this scale.
     void updateTexture(const std::vector<TextEffect>& newEffects, double paintedScale) {
-        const bool isScaleChanging = updateLastScale(paintedScale);
+        const bool isScaleChanging = detectScaleChange(paintedScale);
         const double stretch = paintedScale / scale;
         // While the text grows or shrinks, nobody notices that its texture is stretched a little.
         const bool isSharp = isScaleChanging ? stretch >= minStretch && stretch <= maxStretch : std::abs(stretch - 1) <= 1e-3;
@@ -56,7 +56,7 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
         // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
         const bool keepsGrowing = !needsRedraw && paintedScale > scale * maxStretch;
         effects = newEffects;
-        redrawTexture(keepsGrowing ? paintedScale * growthReserveFactor : paintedScale);
+        redrawTexture(keepsGrowing ? paintedScale * oversizeFactor : paintedScale);
     }
 
     Bitmap renderedText() const {

@@ -109,7 +109,7 @@ public:
     const std::string& text() const { return text_; }
     void setText(std::string text);
     void setColor(Color color) { color_ = color; }
-    void setSize(double size);
+    void setFontSize(double size);
     void setAlign(Align horizontal, Align vertical);
     void setFit(TextFit fit);
     Rect textBounds() const;
@@ -117,13 +117,13 @@ public:
     void paint(Painter& painter) const override;
 
 private:
-    struct Lines;
-    const Lines& lines() const;
-    Lines layOutLines() const;
-    mutable std::shared_ptr<const Lines> lines_;      // null: the text must be laid out again
+    struct TextLines;
+    const TextLines& lines() const;
+    TextLines layOutLines() const;
+    mutable std::shared_ptr<const TextLines> lines_;  // null: the text must be laid out again
     mutable std::shared_ptr<BitmapFont> currentFont_; // the font in use; a shared_ptr, because the font may be unregistered
     std::string text_, font_;
-    double width_, height_, size_;
+    double width_, height_, fontSize_;
     Color color_;
     Align horizontalAlign_ = Align::Center, verticalAlign_ = Align::Center;
     TextFit fit_ = TextFit::None;

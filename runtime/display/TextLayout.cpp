@@ -21,7 +21,7 @@ namespace rt {
 
 namespace {
 
-constexpr double ascent = LineMetrics::ascent, lineHeight = LineMetrics::lineHeight;
+constexpr double ascentFactor = LineMetrics::ascentFactor, lineHeightFactor = LineMetrics::lineHeightFactor;
 // A text may exceed the height of its box by this fraction of the font size, because the top and bottom of a line are empty.
 constexpr double heightTolerance = 0.2;
 constexpr double minFontSize = 5;                        // for TextFit::Shrink
@@ -129,7 +129,7 @@ void registerFont(std::string name, std::string file, double letterSpacing, doub
     fonts().add(std::move(name), file, letterSpacing, boldStroke);
 }
 
-struct TextLayout::Lines {
+struct TextLayout::TextLines {
     std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> pangoLayout;
     double nominalFontSize;        // the font size for which `pangoLayout` was made
     double boldStroke;             // width of the stroke that makes letters bolder, at the font size `nominalFontSize`
@@ -270,10 +270,10 @@ double alignedOffset(Align align, double freeSpace) {
 } // namespace
 
 TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFit fit, double width, double height)
-    : lines_(std::make_unique<Lines>()), fontSize_(format.size > 0.1 ? std::min(format.size, maxFontSize) : 0.1),
+    : lines_(std::make_unique<TextLines>()), fontSize_(format.size > 0.1 ? std::min(format.size, maxFontSize) : 0.1),
       color_(format.color) {
     const Font font = fonts().find(format);
-    Lines& lines = *lines_;
+    TextLines& lines = *lines_;
     lines.nominalFontSize = fontSize_;
     lines.boldStroke = font.boldStroke * fontSize_;
     lines.pangoLayout.reset(pango_layout_new(fonts().pangoContext()));
@@ -288,7 +288,7 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
         const int count = lines.lineCount();
-        return count * lineHeight * lines.nominalFontSize * scale + (count - 1) * format.extraLineSpacing;
+        return count * lineHeightFactor * lines.nominalFontSize * scale + (count - 1) * format.extraLineSpacing;
     };
     // Breaks the text into lines for a font that is shrunk by the factor `scale`. Returns true if the lines fit into the box.
     const auto layOutAt = [&](double scale) {
@@ -321,10 +321,10 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     const double boxWidth = fit == TextFit::GrowWidthAndHeight ? textWidth : width, boxHeight = boxGrows ? textHeight : height;
     const double top = alignedOffset(format.verticalAlign, boxHeight - textHeight);
     bounds_ = {alignedOffset(format.align, boxWidth - textWidth), top, textWidth, textHeight};
-    const double baselineDistance = lineHeight * fontSize_ + format.extraLineSpacing;
+    const double baselineDistance = lineHeightFactor * fontSize_ + format.extraLineSpacing;
     for (int i = 0; i < lines.lineCount(); ++i) {
         const double freeWidth = boxWidth - lines.widthOf(i) * lines.shrinkFactor;
-        const double baseline = top + ascent * fontSize_ + i * baselineDistance;
+        const double baseline = top + ascentFactor * fontSize_ + i * baselineDistance;
         lines.lineStarts.push_back({alignedOffset(format.align, freeWidth), baseline});
     }
 }
@@ -355,14 +355,14 @@ struct Margins {
 // Returns the space that letters need beyond their shape. `boldStroke` is the width of a line along their edges, which makes a
 // font bolder.
 Margins marginsOfLetters(double boldStroke, double scale) {
-    const double twoPixels = 2 / scale;               // space for smooth edges and for rounding to whole pixels
-    const double margin = boldStroke / 2 + twoPixels; // half of the line lies outside the letters
-    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // the dot of a bold "i" is drawn higher
+    const double twoPixels = 2 / scale;                                 // space for smooth edges and for rounding to whole pixels
+    const double margin = boldStroke / 2 + twoPixels;                   // half of the line lies outside the letters
+    const double maxDotShift = GlyphCache::dotShiftFactor * boldStroke; // the dot of a bold "i" is drawn higher
     return {.left = margin, .top = margin + maxDotShift, .right = margin, .bottom = margin};
 }
 
 // Returns how far an effect extends beyond the letters and all earlier effects, without the offset of a shadow.
-Point reachOf(const TextEffect& effect, double scale) {
+Point blurMargin(const TextEffect& effect, double scale) {
     const bool isOutline = effect.kind == TextEffect::Kind::Outline;
     if (isOutline) return {effect.blurX, effect.blurX}; // blurX is the width of the outline
     constexpr double blurReach = 1.25;                  // a blur extends slightly further than blurX and blurY
@@ -374,7 +374,7 @@ Point reachOf(const TextEffect& effect, double scale) {
 // moved to the right, it needs more space there, and less space on the left.
 Margins marginsOfEffect(const TextEffect& effect, double scale) {
     if (effect.onlyInsideShape) return {}; // stays inside the letters
-    const Point reach = reachOf(effect, scale), offset = offsetOf(effect);
+    const Point reach = blurMargin(effect, scale), offset = offsetOf(effect);
     return {.left = std::max(0.0, reach.x - offset.x),
             .top = std::max(0.0, reach.y - offset.y),
             .right = std::max(0.0, reach.x + offset.x),

@@ -13,7 +13,7 @@ struct LetterStroke;
 // The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
 // equally high.
 struct LineMetrics {
-    static constexpr double ascent = 0.95, descent = 0.25, lineHeight = ascent + descent;
+    static constexpr double ascentFactor = 0.95, descentFactor = 0.25, lineHeightFactor = ascentFactor + descentFactor;
 };
 
 // A text that is laid out in lines within a box. It can be drawn at any scale. All lengths are in the units of the box.
@@ -35,8 +35,8 @@ public:
 private:
     CoverageMap letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const;
     void drawEmoji(Bitmap& into, Point corner, double scale) const;
-    struct Lines;
-    std::unique_ptr<Lines> lines_;
+    struct TextLines;
+    std::unique_ptr<TextLines> lines_;
     Rect bounds_;
     double fontSize_;
     bool fits_ = true;

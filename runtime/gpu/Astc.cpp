@@ -51,7 +51,8 @@ std::optional<Header> readHeader(std::string_view file) {
     const auto byteAt = [&](std::size_t i) { return int(static_cast<unsigned char>(file[i])); };
     // Reads a number with 3 bytes. The lowest byte comes first.
     const auto numberAt = [&](std::size_t i) { return byteAt(i) | byteAt(i + 1) << 8 | byteAt(i + 2) << 16; };
-    Header header{.blockWidth = byteAt(4), .blockHeight = byteAt(5), .width = numberAt(7), .height = numberAt(10), .blocks = {}};
+    Header header{
+        .blockWidth = byteAt(4), .blockHeight = byteAt(5), .width = numberAt(7), .height = numberAt(10), .compressedPixels = {}};
 
     // Reject files with impossible sizes.
     const bool isFlat = byteAt(6) == 1 && numberAt(13) == 1; // ASTC also supports three-dimensional pictures
@@ -66,7 +67,7 @@ std::optional<Header> readHeader(std::string_view file) {
 
     // The blocks follow the header. All blocks have the same size in the file.
     if (file.size() < headerSize + columns * rows * blockSize) return {};
-    header.blocks = file.substr(headerSize, columns * rows * blockSize);
+    header.compressedPixels = file.substr(headerSize, columns * rows * blockSize);
     return header;
 }
 
@@ -81,8 +82,8 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
     const auto decodeOnThread = [&](unsigned index) { // decodes the index-th share of the picture
-        return astcenc_decompress_image(context, reinterpret_cast<const std::uint8_t*>(file.blocks.data()), file.blocks.size(),
-                                        &image, &blueFirst, index);
+        return astcenc_decompress_image(context, reinterpret_cast<const std::uint8_t*>(file.compressedPixels.data()),
+                                        file.compressedPixels.size(), &image, &blueFirst, index);
     };
     astcenc_error error{};
     {

@@ -32,15 +32,15 @@ std::uint32_t unpremultiplied(std::uint32_t pixel) {
 
 } // namespace
 
-ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
+ink::CairoSurface ink::surfaceOf(const Bitmap& bitmap) {
     // Cairo requires a non-const pointer, even if it only reads the pixels.
     auto* pixels = reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(bitmap.pixels()));
-    return Surface(
+    return CairoSurface(
         cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, bitmap.width(), bitmap.height(), bitmap.width() * 4));
 }
 
 ink::Context ink::contextOn(Bitmap& bitmap) {
-    const Surface surface = surfaceOf(bitmap);
+    const CairoSurface surface = surfaceOf(bitmap);
     return Context(cairo_create(surface.get())); // the context keeps the surface alive
 }
 
@@ -172,7 +172,7 @@ struct AverageWindow {
 
 // Memory for the following two functions. Using it again for each row saves time.
 struct BlurBuffers {
-    std::vector<float> values, columnSums;
+    std::vector<float> pixelValues, columnSums;
 };
 
 // Blurs one row of a picture: replaces each of its `count` values by the average of this value and its neighbours on the left and
@@ -184,8 +184,8 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
     // Read the values from a copy, because `row` is overwritten. The copy has zeros on both sides, because the window extends
     // beyond the ends of the row. So `values[-1]` is allowed and is 0.
     const int radius = window.radiusInWholePixels, margin = radius + 1;
-    buffers.values.assign(std::size_t(count + 2 * margin), 0);
-    float* const values = buffers.values.data() + margin;
+    buffers.pixelValues.assign(std::size_t(count + 2 * margin), 0);
+    float* const values = buffers.pixelValues.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
 
     // Begin with the sum of the window for value 0. The values on its left are 0.
@@ -209,8 +209,8 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
     // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the first and
     // the last rows of the picture need neighbours too.
     const int radius = window.radiusInWholePixels, emptyRows = radius + 1;
-    buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
-    float* const row0 = buffers.values.data() + emptyRows * rowLength;
+    buffers.pixelValues.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
+    float* const row0 = buffers.pixelValues.data() + emptyRows * rowLength;
     std::copy_n(plane, rowLength * rowCount, row0);
     const auto rowAt = [&](int y) -> const float* { return row0 + y * rowLength; }; // `y` may be negative
 
@@ -236,7 +236,7 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
 }
 
 // Returns the radius for which three moving averages look nearly the same as a Gaussian blur.
-double averageWindowRadius(double blur) {
+double radiusForBlur(double blur) {
     const double sigma = blur * ink::sigmaPerBlurPixel; // the standard deviation of the Gaussian blur
     // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
     return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
@@ -248,8 +248,8 @@ double averageWindowRadius(double blur) {
 // roughly the number of pixels by which a shape grows on each side.
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    const AverageWindow windowX(averageWindowRadius(blurX)),
-        windowY(averageWindowRadius(blurY)); // how many neighbours have an influence
+    const AverageWindow windowX(radiusForBlur(blurX)),
+        windowY(radiusForBlur(blurY)); // how many neighbours have an influence
     const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
     BlurBuffers buffers;
 
@@ -319,7 +319,7 @@ Bitmap decodePng(std::string_view data, int largestSide) {
         unreadData.remove_prefix(length);
         return CAIRO_STATUS_SUCCESS;
     };
-    const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
+    const ink::CairoSurface surface(cairo_image_surface_create_from_png_stream(read, &data));
     if (const auto status = cairo_surface_status(surface.get())) throw DecodeError(cairo_status_to_string(status));
 
     // Copy the picture to a Bitmap. Cairo may use another format for the pixels, and drawing converts them.

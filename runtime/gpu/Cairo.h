@@ -16,13 +16,13 @@ struct Release {
         release(object);
     }
 };
-using Surface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>;
+using CairoSurface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>;
 using Context = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Release<cairo_pattern_destroy>>;
 
 // These functions return a cairo surface or context that uses the bitmap's pixels. Destroy the surface or context before you read
 // the pixels.
-Surface surfaceOf(const Bitmap& bitmap);
+CairoSurface surfaceOf(const Bitmap& bitmap);
 Context contextOn(Bitmap& bitmap);
 
 inline cairo_matrix_t cairoMatrix(const Matrix& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }

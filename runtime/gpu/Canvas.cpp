@@ -14,7 +14,7 @@ constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is in
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double minLargeQuadPixels = 256 * 256;
 // A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet.
-constexpr double minVeryLargeQuadPixels = 4 * minLargeQuadPixels;
+constexpr double minHugeQuadPixels = 4 * minLargeQuadPixels;
 // The width and height of off-screen targets are multiples of `offscreenSizeStep`, so that objects of similar size can use the
 // same target. A target that was not used for `maxIdleFrames` frames is deleted.
 constexpr int offscreenSizeStep = 64, maxIdleFrames = 60;
@@ -90,35 +90,35 @@ double areaScaleOf(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } 
 
 // How large a texture is drawn, and where.
 struct Placement {
-    const Rect& texels;         // the part of the texture that is drawn, in its pixels
+    const Rect& textureRect;    // the part of the texture that is drawn, in its pixels
     Rect area;                  // the area that this part fills
-    const Matrix& areaToTarget; // converts `area` to pixels of the target
-    double coveredPixelCount = area.width * area.height * areaScaleOf(areaToTarget); // number of target pixels in the area
+    const Matrix& targetMatrix; // converts `area` to pixels of the target
+    double coveredPixelCount = area.width * area.height * areaScaleOf(targetMatrix); // number of target pixels in the area
 
-    std::array<Point, 4> corners() const { return transformedCorners(areaToTarget, area); } // in pixels of the target
+    std::array<Point, 4> corners() const { return transformedCorners(targetMatrix, area); } // in pixels of the target
 
     // Number of target pixels for each pixel of the texture.
-    double scaleX() const { return std::hypot(areaToTarget.a, areaToTarget.b) * area.width / texels.width; }
-    double scaleY() const { return std::hypot(areaToTarget.c, areaToTarget.d) * area.height / texels.height; }
+    double scaleX() const { return std::hypot(targetMatrix.a, targetMatrix.b) * area.width / textureRect.width; }
+    double scaleY() const { return std::hypot(targetMatrix.c, targetMatrix.d) * area.height / textureRect.height; }
 
     // Returns the pixels of the target that a part of the texture fills.
     Rect targetPixels(const Rect& texturePart) const {
-        return areaToTarget.transformedBounds(convertedRect(texturePart, texels, area));
+        return targetMatrix.transformedBounds(convertedRect(texturePart, textureRect, area));
     }
 
     bool isShrunk() const { return std::min(scaleX(), scaleY()) < 1; }
     // Half the width and half the height are a quarter of the pixels.
-    bool isBelowHalfSize() const { return coveredPixelCount < texels.width * texels.height / 4; }
+    bool isBelowHalfSize() const { return coveredPixelCount < textureRect.width * textureRect.height / 4; }
 
     // Returns true if each pixel of the texture exactly fills one pixel of the target.
     bool isPixelForPixel() const {
         const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
         const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
-        const Point corner = areaToTarget.transformedPoint({area.x, area.y});
-        const bool hasSameSize = isSame(std::abs(areaToTarget.a) * area.width, texels.width) &&
-                                 isSame(std::abs(areaToTarget.d) * area.height, texels.height);
-        return areaToTarget.b == 0 && areaToTarget.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) &&
-               isWhole(texels.x) && isWhole(texels.y);
+        const Point corner = targetMatrix.transformedPoint({area.x, area.y});
+        const bool hasSameSize = isSame(std::abs(targetMatrix.a) * area.width, textureRect.width) &&
+                                 isSame(std::abs(targetMatrix.d) * area.height, textureRect.height);
+        return targetMatrix.b == 0 && targetMatrix.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) &&
+               isWhole(textureRect.x) && isWhole(textureRect.y);
     }
 };
 
@@ -135,13 +135,13 @@ Point relativePosition(Point point, const Canvas::PixelBox& area) {
 }
 
 // Converts a part of an OpenGL texture from pixels to the numbers that OpenGL expects, from 0 to 1.
-Rect textureCoordinatesOf(const Rect& pixels, const Texture::Storage& texture) {
+Rect textureCoordinatesOf(const Rect& pixels, const Texture::PixelStorage& texture) {
     return {pixels.x / texture.width, pixels.y / texture.height, pixels.width / texture.width, pixels.height / texture.height};
 }
 
 // Chooses how a texture is read if neighbouring pixels may be mixed. Smooth mixes four pixels at a time. If the texture is drawn
 // in less than half of its size, Smooth would leave out some pixels. Then a smaller copy of the texture is read instead.
-Sampling chooseSmoothSampling(Texture::Storage& storage, const Placement& placement) {
+Sampling chooseSmoothSampling(Texture::PixelStorage& storage, const Placement& placement) {
     const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
 
@@ -153,7 +153,7 @@ Sampling chooseSmoothSampling(Texture::Storage& storage, const Placement& placem
 
 // Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture. `smooth` is false if an enlarged
 // texture must keep the sharp edges of its pixels.
-Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
+Sampling chooseSampling(Texture::PixelStorage& storage, const Placement& placement, bool smooth) {
     // In its original size, a texture looks the same if its pixels are not mixed. For a large texture, this saves much time.
     const bool isLarge = placement.coveredPixelCount >= minLargeQuadPixels;
     if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
@@ -166,11 +166,11 @@ Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, b
 
 // Finds out which pixels of a quad are opaque.
 template <class Quad>
-void markOpaquePixels(Quad& quad, const Texture::Storage& storage, const Placement& placement) {
+void markOpaquePixels(Quad& quad, const Texture::PixelStorage& storage, const Placement& placement) {
     // It takes time to check all pixels of the texture. This is only worth it for a large quad.
-    quad.isTextureOpaque = placement.coveredPixelCount >= minLargeQuadPixels && storage.isOpaque(placement.texels);
+    quad.isTextureOpaque = placement.coveredPixelCount >= minLargeQuadPixels && storage.isOpaque(placement.textureRect);
     // The largest opaque part is only known for textures from paintToTexture(), which do not share their storage.
-    const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.areaToTarget.isAxisAligned();
+    const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.targetMatrix.isAxisAligned();
     if (hasOpaquePart) quad.opaquePart = placement.targetPixels(storage.opaqueArea);
 }
 
@@ -226,13 +226,13 @@ Canvas::~Canvas() {
 // Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a Pass). Then
 // compares this list with the last frame, and draws only those rectangles of the target in which something has changed. Returns
 // false if nothing was drawn.
-bool Canvas::recordAndDraw(const RenderTarget& target, const PixelBox& part, const Background& background,
+bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     // Record what `paint` draws. `paint` may release textures that the recorded draw calls still need, so delay the deletion of
     // textures until the end.
-    drawCounts_ = {};
-    gpu_.delayDeletions();
-    Pass frame = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
+    frameStatistics_ = {};
+    gpu_.pauseTextureDeletion();
+    RenderPass frame = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     frame.target = target;
     frame.targetArea = {0, 0, target.width, target.height};
     frame.background = background;
@@ -244,37 +244,37 @@ bool Canvas::recordAndDraw(const RenderTarget& target, const PixelBox& part, con
 
     // Discard what was recorded. Only now, the released textures can be deleted.
     endFrame();
-    gpu_.resumeDeletions();
+    gpu_.resumeTextureDeletion();
     return needsDrawing;
 }
 
 // Returns true if something was recorded for the texture of a sprite with cacheAsTexture(). It must be drawn now, because the
 // next frames show this texture without recording the sprite again.
 bool Canvas::hasNewCachedTextures() const {
-    return std::ranges::any_of(texturePasses_, [](const Pass& pass) { return pass.cachedTexture != nullptr; });
+    return std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
 }
 
 // Draws some rectangles of a frame. The frame can show objects that are first drawn into a texture. So draws these textures
 // before the rectangles.
-void Canvas::drawRectangles(const std::vector<PixelBox>& rectangles, const Pass& frame) {
-    std::vector<Pass> passes = std::move(texturePasses_);
+void Canvas::drawRectangles(const std::vector<PixelBox>& rectangles, const RenderPass& frame) {
+    std::vector<RenderPass> passes = std::move(offscreenPasses_);
     for (const PixelBox& rectangle : rectangles) passes.push_back(croppedPass(frame, rectangle));
     drawPasses(passes);
 }
 
 // Records everything that `paint` draws, and returns it as a list of draw calls (a Pass). Nothing is drawn yet. `state` contains
 // the position, alpha and clip rectangle with which painting starts.
-Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
-    Pass pass;
+Canvas::RenderPass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
+    RenderPass pass;
     pass.clip = state.clip;
 
-    // While `paint` runs, all quads are added to `pass_`. Another pass may be half recorded at this moment. So remember this pass
-    // and its state, and continue with them afterwards.
-    Pass* const outerPass = std::exchange(pass_, &pass);
+    // While `paint` runs, all quads are added to `currentPass_`. Another pass may be half recorded at this moment. So remember
+    // this pass and its state, and continue with them afterwards.
+    RenderPass* const outerPass = std::exchange(currentPass_, &pass);
     const State outerState = std::exchange(state_, state);
     runGuarded("painting", paint); // catches exceptions, so that the old pass is always restored
     state_ = outerState;
-    pass_ = outerPass;
+    currentPass_ = outerPass;
     return pass;
 }
 
@@ -324,7 +324,7 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
 // screen; otherwise none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
-    if (filter) ++drawCounts_.filters; // only for statistics
+    if (filter) ++frameStatistics_.filters; // only for statistics
 
     // A filter can have a mask. A mask or a rotated clip rectangle hides a part of the object and its children. For this,
     // paintGroup() first combines them into a single picture.
@@ -365,7 +365,7 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
     // Record what the object and everything inside it paint. The object's own alpha, blend mode and filter are left out here,
     // because they apply to the finished picture.
-    Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
+    RenderPass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox groupArea = group.drawnArea;
     if (groupArea.empty()) return;
     const std::optional<ShaderEffect> effect = effectForGroup(object, filter);
@@ -404,7 +404,7 @@ void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, con
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
-bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
+bool Canvas::isSingleQuadWithoutEffects(const RenderPass& group) {
     if (group.vertices.size() != 4) return false;
     const DrawCall& call = group.calls[0];
     // A quad with Blend::Erase is invisible in a group, but would be visible without a group.
@@ -415,7 +415,7 @@ bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
 // the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
     // Find the place of the mask in its OpenGL texture, which can also contain other pictures.
-    Texture::Storage& storage = *mask.pixelStorage();
+    Texture::PixelStorage& storage = *mask.pixelStorage();
     effect.mask = storage.glTexture();
     const Rect maskInTexture = textureCoordinatesOf(mask.pixelArea(), storage);
 
@@ -430,9 +430,9 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
 
 // Called when a group of objects was recorded, and consists of a single quad, for example one picture. Returns this quad, so that
 // it can be drawn without the group.
-Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
+Canvas::Quad Canvas::onlyQuadOf(const RenderPass& group) {
     // Get the texture and the corners of the quad. A single quad needs only one draw call with one texture.
-    Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
+    Quad quad{.texture = group.calls[0].textures[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
         quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
@@ -447,7 +447,7 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 
 // Draws a group of objects into a texture. Returns a quad that shows this texture in the place of the group. `rotatedClip`: the
 // quad has the shape of this rectangle, so that everything outside is cut off; none: the quad shows the whole group.
-Canvas::Quad Canvas::drawOffscreen(Pass group, const std::optional<Rect>& rotatedClip) {
+Canvas::Quad Canvas::drawOffscreen(RenderPass group, const std::optional<Rect>& rotatedClip) {
     // Take a texture that is at least as large as the group. `textureArea` is the area that the whole texture shows.
     const PixelBox groupArea = group.drawnArea;
     const OffscreenTarget& offscreen = takeOffscreenTarget(groupArea.right - groupArea.left, groupArea.bottom - groupArea.top);
@@ -462,7 +462,7 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const std::optional<Rect>& rotate
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
     group.targetArea = textureArea;
     group.groupTexture = offscreen.texture; // used to find out whether the group has changed since the last frame
-    texturePasses_.push_back(std::move(group));
+    offscreenPasses_.push_back(std::move(group));
     return quad;
 }
 
@@ -473,7 +473,7 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const std::optional<Rect>& rotate
 // - oldTexture: is used again if it has the right size
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
     // Record what `paint` draws, and convert the rectangle that it fills from pixels to units.
-    Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
+    RenderPass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
     if (pass.drawnArea.empty()) return {};
     const Rect pixels = toRect(pass.drawnArea);
     area = {pixels.x / scale, pixels.y / scale, pixels.width / scale, pixels.height / scale};
@@ -483,11 +483,11 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
 
     // Draw the rectangle into the texture later, so that it fills the whole texture.
-    const std::shared_ptr<Texture::Storage> storage = texture->pixelStorage();
+    const std::shared_ptr<Texture::PixelStorage> storage = texture->pixelStorage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
     pass.targetArea = pass.drawnArea;
     pass.cachedTexture = storage;
-    texturePasses_.push_back(std::move(pass));
+    offscreenPasses_.push_back(std::move(pass));
     return texture;
 }
 
@@ -521,7 +521,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     if (hasNoSize || !texture.pixelStorage()) return;
 
     // The texture can be a part of a larger picture on the graphics card, the storage. `placement` says where this part is drawn.
-    Texture::Storage& storage = *texture.pixelStorage();
+    Texture::PixelStorage& storage = *texture.pixelStorage();
     const Placement placement = placementOf(texture, area, place);
     Quad quad{.texture = {storage.glTexture(), chooseSampling(storage, placement, smooth)},
               .corners = placement.corners(),
@@ -544,10 +544,10 @@ void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
                                roundedDown(pixels.bottom())};
     const PixelBox opaqueArea = wholePixels.intersected(state_.clip);
 
-    // Remember only the largest opaque area, and how many quads are behind it. `pass_` contains all quads so far.
-    if (opaqueArea.area() <= pass_->opaqueArea.area()) return;
-    pass_->opaqueArea = opaqueArea;
-    pass_->quadCountBehindOpaqueArea = pass_->vertices.size() / 4; // each quad has four vertices
+    // Remember only the largest opaque area, and how many quads are behind it. `currentPass_` contains all quads so far.
+    if (opaqueArea.area() <= currentPass_->opaqueArea.area()) return;
+    currentPass_->opaqueArea = opaqueArea;
+    currentPass_->quadsBehindOpaqueArea = currentPass_->vertices.size() / 4; // each quad has four vertices
 }
 
 // Records a quad with the current alpha, blend mode, clip rectangle and effect.
@@ -569,11 +569,11 @@ void Canvas::addQuad(const Quad& quad) {
         const bool isUpright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                                (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         const bool fillsClip = left <= clip.left && top <= clip.top && right >= clip.right && bottom >= clip.bottom;
-        const bool hidesWholePass = isUpright && fillsClip && pass_->clip == clip;
+        const bool hidesWholePass = isUpright && fillsClip && currentPass_->clip == clip;
         if (hidesWholePass) { // nobody can see the earlier quads, so drop them
-            pass_->calls.clear();
-            pass_->vertices.clear();
-            pass_->opaqueArea = {};
+            currentPass_->calls.clear();
+            currentPass_->vertices.clear();
+            currentPass_->opaqueArea = {};
         }
     }
 
@@ -590,11 +590,11 @@ void Canvas::addQuad(const Quad& quad) {
     // The colour is premultiplied by alpha, and red is in the lowest byte.
     const std::uint32_t vertexColor = channel(16) | channel(8) << 8 | channel(0) << 16 | vertexAlpha << 24;
     for (std::size_t i = 0; i < 4; ++i)
-        pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(quad.textureCorners[i].x),
-                                   float(quad.textureCorners[i].y), vertexColor, float(slot)});
-    ++drawCounts_.quads;
+        currentPass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(quad.textureCorners[i].x),
+                                          float(quad.textureCorners[i].y), vertexColor, float(slot)});
+    ++frameStatistics_.quads;
     const PixelBox box{roundedDown(left), roundedDown(top), roundedUp(right), roundedUp(bottom)};
-    pass_->drawnArea = pass_->drawnArea.united(box.intersected(clip));
+    currentPass_->drawnArea = currentPass_->drawnArea.united(box.intersected(clip));
 }
 
 // Called for each quad. Adds the quad to the last draw call, because one draw call with many quads is faster than many draw
@@ -602,10 +602,10 @@ void Canvas::addQuad(const Quad& quad) {
 // true if the current clip rectangle, `state_.clip`, hides a part of the quad.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
     // Try to add the quad to the last draw call.
-    if (!pass_->calls.empty()) {
-        DrawCall& call = pass_->calls.back();
+    if (!currentPass_->calls.empty()) {
+        DrawCall& call = currentPass_->calls.back();
         const bool hasSameSettings =
-            call.blend == blend && call.effectIndex == state_.effectIndex && canUseClipOf(call, isCutOff);
+            call.blend == blend && call.effectIndex == state_.effectIndex && canShareClipRect(call, isCutOff);
         const int textureIndex = hasSameSettings ? findOrAddTexture(call, quad) : -1; // -1: the quad needs a new draw call
         if (textureIndex >= 0) {
             ++call.quadCount;
@@ -615,18 +615,18 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isCutOff) {
 
     // Begin a new draw call. A quad that is not cut off needs no clip rectangle of its own, so use the rectangle of the whole
     // pass.
-    const PixelBox& clip = isCutOff ? state_.clip : pass_->clip;
-    DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
+    const PixelBox& clip = isCutOff ? state_.clip : currentPass_->clip;
+    DrawCall call{blend, clip, state_.effectIndex, currentPass_->vertices.size() / 4};
     call.quadCount = 1;
-    call.slots[0] = quad.texture;
-    call.slotCount = 1;
-    pass_->calls.push_back(call);
+    call.textures[0] = quad.texture;
+    call.textureCount = 1;
+    currentPass_->calls.push_back(call);
     return 0;
 }
 
 // Returns true if a quad looks right with the clip rectangle of this draw call. `isCutOff` is true if the quad's own clip
 // rectangle, `state_.clip`, hides a part of the quad.
-bool Canvas::canUseClipOf(const DrawCall& call, bool isCutOff) const {
+bool Canvas::canShareClipRect(const DrawCall& call, bool isCutOff) const {
     if (isCutOff) return call.clip == state_.clip; // exactly the same part must be hidden
     return call.clip.contains(state_.clip);        // the quad lies inside `state_.clip`, so it stays completely visible
 }
@@ -634,19 +634,19 @@ bool Canvas::canUseClipOf(const DrawCall& call, bool isCutOff) const {
 // A draw call can use several textures. Returns the index of the quad's texture in the list of these textures. Adds the texture
 // if it is not in the list yet. Returns -1 if it cannot be added, so that the quad needs a new draw call.
 int Canvas::findOrAddTexture(DrawCall& call, const Quad& quad) const {
-    for (int i = 0; i < call.slotCount; ++i)
-        if (call.slots[std::size_t(i)] == quad.texture) return i;
+    for (int i = 0; i < call.textureCount; ++i)
+        if (call.textures[std::size_t(i)] == quad.texture) return i;
 
     // The texture is new. Check whether the draw call can use another texture. It already has at least one.
-    const bool isFull = call.slotCount == Gpu::textureSlotCount;
+    const bool isFull = call.textureCount == Gpu::textureSlotCount;
     // A shader with a mask can use only one texture besides the mask.
     const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
     // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
-    const bool needsFastShader = quad.coveredPixelCount >= minVeryLargeQuadPixels;
+    const bool needsFastShader = quad.coveredPixelCount >= minHugeQuadPixels;
     if (isFull || hasMask || needsFastShader) return -1;
 
-    call.slots[std::size_t(call.slotCount)] = quad.texture;
-    return call.slotCount++;
+    call.textures[std::size_t(call.textureCount)] = quad.texture;
+    return call.textureCount++;
 }
 
 // Called when a group of objects must be drawn into a texture before it appears on the screen. Returns such a texture (an
@@ -672,19 +672,19 @@ Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight
     return *offscreenTargets_.back();
 }
 
-void Canvas::drawPasses(std::vector<Pass>& passes) {
+void Canvas::drawPasses(std::vector<RenderPass>& passes) {
     uploadVertices(passes);
-    for (const Pass& pass : passes) drawPass(pass);
+    for (const RenderPass& pass : passes) drawPass(pass);
     // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
     // the pixels would take too long.
     if (gpu_.isSoftwareRenderer())
-        for (const Pass& pass : passes)
+        for (const RenderPass& pass : passes)
             if (pass.cachedTexture) pass.cachedTexture->findOpaquePixels();
 }
 
 // Called before something is drawn. Copies the vertices, the corners of all quads, to the graphics card. A pass is a list of
 // quads that are drawn into the same target, for example the screen.
-void Canvas::uploadVertices(std::vector<Pass>& passes) {
+void Canvas::uploadVertices(std::vector<RenderPass>& passes) {
     // Create the buffer on the graphics card if the current OpenGL context does not have it yet.
     if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
         glGenBuffers(1, &vertexBuffer_);
@@ -695,14 +695,14 @@ void Canvas::uploadVertices(std::vector<Pass>& passes) {
     // The buffer contains the passes one after the other. Store at which quad each pass begins, because drawCall() needs this.
     constexpr std::size_t bytesPerQuad = 4 * sizeof(Vertex);
     std::size_t quadCount = 0;
-    for (Pass& pass : passes) {
+    for (RenderPass& pass : passes) {
         pass.firstQuadInBuffer = quadCount;
         quadCount += pass.vertices.size() / 4;
     }
 
     // Reserve memory for all passes, and then copy each pass to its place.
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quadCount * bytesPerQuad), nullptr, GL_STREAM_DRAW);
-    for (const Pass& pass : passes)
+    for (const RenderPass& pass : passes)
         glBufferSubData(GL_ARRAY_BUFFER, GLintptr(pass.firstQuadInBuffer * bytesPerQuad),
                         GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
 
@@ -717,7 +717,7 @@ void Canvas::uploadVertices(std::vector<Pass>& passes) {
 }
 
 // Draws one pass. A pass is a list of draw calls for the same target, for example the screen.
-void Canvas::drawPass(const Pass& pass) {
+void Canvas::drawPass(const RenderPass& pass) {
     // Select the target.
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
     glViewport(0, 0, pass.target.width, pass.target.height);
@@ -735,15 +735,15 @@ void Canvas::drawPass(const Pass& pass) {
     // Draw the objects. A draw call draws several objects at once, and sets its own clip rectangle.
     for (const DrawCall& call : pass.calls) {
         drawCall(call, pass);
-        ++drawCounts_.drawCalls; // only for statistics
+        ++frameStatistics_.drawCalls; // only for statistics
     }
 }
 
 // Draws the quads of a draw call. `call.slots` contains their textures.
-void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
+void Canvas::drawCall(const DrawCall& call, const RenderPass& pass) {
     // Usually, the shader uses all textures at once. In software rendering, use only one texture at a time. Otherwise, the
     // software renderer would often have to compile the shader again, which takes 0.1 s.
-    const bool usesManyTextures = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
+    const bool usesManyTextures = call.textureCount > 1 && !gpu_.isSoftwareRenderer();
     prepareCall(call, pass, usesManyTextures); // selects the shader and its settings
     if (!usesManyTextures) {
         drawWithOneTextureAtATime(call, pass);
@@ -751,8 +751,8 @@ void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
     }
 
     // Select all textures, and draw all quads at once.
-    for (int i = 0; i < call.slotCount; ++i) {
-        const TextureSlot& slot = call.slots[std::size_t(i)];
+    for (int i = 0; i < call.textureCount; ++i) {
+        const TextureSlot& slot = call.textures[std::size_t(i)];
         gpu_.bindTexture(i, slot.texture, slot.sampling);
     }
     gpu_.drawQuads(pass.firstQuadInBuffer + call.firstQuadInPass, call.quadCount);
@@ -760,11 +760,11 @@ void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
 
 // Draws the quads of a draw call with a shader that uses only one texture. Consecutive quads with the same texture are drawn
 // together.
-void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
+void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const RenderPass& pass) {
     // Returns the texture of a quad.
     const auto slotOf = [&](std::size_t quadInPass) {
         const Vertex& corner = pass.vertices[quadInPass * 4]; // all four corners have the same slot
-        return call.slots[std::size_t(corner.textureSlot)];
+        return call.textures[std::size_t(corner.textureSlot)];
     };
 
     const std::size_t end = call.firstQuadInPass + call.quadCount;
@@ -781,7 +781,7 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
 }
 
 // Makes OpenGL draw only inside the rectangle `clip`. This rectangle has the same coordinates as the quads of the pass.
-void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
+void Canvas::setClip(const PixelBox& clip, const RenderPass& pass) {
     // `pass.targetArea` is the area that fills the whole target, for example the screen.
     const PixelBox visibleArea = clip.intersected(pass.targetArea);
     if (visibleArea == pass.targetArea) {
@@ -798,7 +798,7 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
 }
 
 // Called before the quads of a draw call are drawn. Sets the clip rectangle, the blend mode and the shader.
-void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures) {
+void Canvas::prepareCall(const DrawCall& call, const RenderPass& pass, bool usesManyTextures) {
     setClip(call.clip, pass);
     setBlend(call.blend);
 
@@ -848,7 +848,7 @@ void Canvas::setBlend(Blend blend) {
 
 // Called when everything is drawn. Discards what was recorded, and prepares the next frame.
 void Canvas::endFrame() {
-    texturePasses_.clear();
+    offscreenPasses_.clear();
     effects_.clear();
 
     // Off-screen targets are textures for groups of objects. Keep them for the next frames. Delete only targets that were not

@@ -43,10 +43,10 @@ public:
 
     // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
     // returns false.
-    bool recordAndDraw(const RenderTarget& target, const PixelBox& part, const Background& background,
+    bool drawIfChanged(const RenderTarget& target, const PixelBox& part, const Background& background,
                        const std::function<void()>& paint);
     void forceFullRedraw() { lastFrame_ = {}; }
-    bool isRecording() const { return pass_ != nullptr; }
+    bool isRecording() const { return currentPass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
     void paintAt(const DisplayObject& object, const Matrix& place); // uses `place` instead of the object's own matrix
@@ -57,7 +57,7 @@ public:
                               const TexturePtr& oldTexture) override;
     double pixelsPerUnit() const override;
     bool isAreaVisible(const Rect& area) const override;
-    const DrawCounts& drawCounts() const override { return drawCounts_; }
+    const FrameStatistics& frameStatistics() const override { return frameStatistics_; }
 
 private:
     static constexpr PixelBox everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
@@ -65,7 +65,7 @@ private:
     struct Vertex {
         float x, y, u, v;    // position in pixels, and position on the texture from 0 to 1
         std::uint32_t color; // 0xAABBGGRR, premultiplied by alpha
-        float textureSlot;   // index in DrawCall::slots
+        float textureSlot;   // index in DrawCall::textures
     };
     struct TextureSlot { // a texture of a draw call, and how it is read
         GLuint texture = 0;
@@ -104,8 +104,8 @@ private:
         PixelBox clip;
         int effectIndex;
         std::size_t firstQuadInPass, quadCount = 0;
-        int slotCount = 0;
-        std::array<TextureSlot, Gpu::textureSlotCount> slots;
+        int textureCount = 0;
+        std::array<TextureSlot, Gpu::textureSlotCount> textures;
         void leaveOutQuadsBefore(std::size_t quadInPass) {
             const std::size_t end = firstQuadInPass + quadCount;
             firstQuadInPass = std::clamp(quadInPass, firstQuadInPass, end);
@@ -120,18 +120,18 @@ private:
     };
     // The draw calls for one target. Sprites with cacheAsTexture() and most objects with a mask have their own pass, which draws
     // them off-screen.
-    struct Pass {
+    struct RenderPass {
         PixelBox clip; // nothing is drawn outside this rectangle
         RenderTarget target;
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         std::optional<GLuint> groupTexture; // the target's texture if drawOffscreen() draws a group of objects; otherwise none
         // The target's texture if paintToTexture() has recorded the pass; otherwise null. Keeps the texture alive until it is
         // drawn.
-        std::shared_ptr<Texture::Storage> cachedTexture;
+        std::shared_ptr<Texture::PixelStorage> cachedTexture;
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
-        PixelBox opaqueArea;                       // the largest opaque area of a single quad; it hides everything behind it
-        std::size_t quadCountBehindOpaqueArea = 0; // number of quads that were added before this quad
+        PixelBox opaqueArea;                   // the largest opaque area of a single quad; it hides everything behind it
+        std::size_t quadsBehindOpaqueArea = 0; // number of quads that were added before this quad
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
@@ -140,21 +140,21 @@ private:
         std::uint64_t hash;  // hash of the quad's appearance and position
         PixelBox box;
     };
-    struct FrameSettings { // if one of them changes, the whole frame must be drawn again
+    struct RenderSettings { // if one of them changes, the whole frame must be drawn again
         RenderTarget target;
         PixelBox drawnArea;
         Color backgroundColor = 0;
         bool keepsOldPixels = false;
-        bool operator==(const FrameSettings&) const = default;
+        bool operator==(const RenderSettings&) const = default;
     };
     struct FrameFingerprint {
-        FrameSettings settings;
+        RenderSettings renderSettings;
         std::vector<QuadFingerprint> quads;
     };
 
     void addQuad(const Quad& quad);
     int addToDrawCall(const Quad& quad, Blend blend, bool isCutOff);
-    bool canUseClipOf(const DrawCall& call, bool isCutOff) const;
+    bool canShareClipRect(const DrawCall& call, bool isCutOff) const;
     int findOrAddTexture(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
@@ -162,9 +162,9 @@ private:
     void addColorChange(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     std::optional<ShaderEffect> effectForGroup(const DisplayObject& object, const Filter* filter) const;
-    static bool isSingleQuadWithoutEffects(const Pass& group);
-    static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const std::optional<Rect>& rotatedClip);
+    static bool isSingleQuadWithoutEffects(const RenderPass& group);
+    static Quad onlyQuadOf(const RenderPass& group);
+    Quad drawOffscreen(RenderPass group, const std::optional<Rect>& rotatedClip);
     double shrinkFactorFor(const Rect& pixels) const;
     std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
@@ -172,40 +172,40 @@ private:
     static int roundedUp(double edge) { return -roundedDown(-edge); }
     void noteOpaquePart(const Rect& pixels, double alpha);
     int findOrAddEffect(const ShaderEffect& effect);
-    Pass recordPass(const State& state, const std::function<void()>& paint);
+    RenderPass recordPass(const State& state, const std::function<void()>& paint);
     OffscreenTarget& takeOffscreenTarget(int minWidth, int minHeight);
 
     std::uint64_t hashOf(GLuint texture) const;
     std::uint64_t hashOf(const ShaderEffect& effect) const;
-    std::uint64_t hashOf(const Pass& pass) const;
-    std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
-    std::vector<PixelBox> changedParts(const Pass& pass);
-    static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
-    static Pass croppedPass(const Pass& whole, const PixelBox& part);
-    static void addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped);
-    static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
+    std::uint64_t hashOf(const RenderPass& pass) const;
+    std::vector<QuadFingerprint> fingerprintsOf(const RenderPass& pass) const;
+    std::vector<PixelBox> changedParts(const RenderPass& pass);
+    static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const RenderPass& pass);
+    static RenderPass croppedPass(const RenderPass& whole, const PixelBox& part);
+    static void addVisibleQuads(const DrawCall& call, const RenderPass& whole, RenderPass& cropped);
+    static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, RenderPass& pass);
     bool hasNewCachedTextures() const;
-    void drawRectangles(const std::vector<PixelBox>& rectangles, const Pass& frame);
-    void drawPasses(std::vector<Pass>& passes);
-    void uploadVertices(std::vector<Pass>& passes);
-    void drawPass(const Pass& pass);
-    void drawCall(const DrawCall& call, const Pass& pass);
-    void drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass);
-    void prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures);
+    void drawRectangles(const std::vector<PixelBox>& rectangles, const RenderPass& frame);
+    void drawPasses(std::vector<RenderPass>& passes);
+    void uploadVertices(std::vector<RenderPass>& passes);
+    void drawPass(const RenderPass& pass);
+    void drawCall(const DrawCall& call, const RenderPass& pass);
+    void drawWithOneTextureAtATime(const DrawCall& call, const RenderPass& pass);
+    void prepareCall(const DrawCall& call, const RenderPass& pass, bool usesManyTextures);
     void setBlend(Blend blend);
-    void setClip(const PixelBox& clip, const Pass& pass);
+    void setClip(const PixelBox& clip, const RenderPass& pass);
     void endFrame();
 
     Gpu& gpu_;
     State state_;
-    Pass* pass_ = nullptr;
-    std::vector<Pass> texturePasses_; // recorded passes that draw into textures, in the order in which they will be drawn
+    RenderPass* currentPass_ = nullptr;
+    std::vector<RenderPass> offscreenPasses_; // recorded passes that draw into textures, in the order in which they will be drawn
     std::vector<ShaderEffect> effects_;
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
     GLuint vertexBuffer_ = 0;
     unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;
-    DrawCounts drawCounts_;
+    FrameStatistics frameStatistics_;
 };
 
 } // namespace rt

@@ -13,9 +13,9 @@ namespace rt {
 namespace {
 
 // At most `maxParts` separate parts of the target are drawn again. Each part costs some extra time, about as much as drawing
-// `partCostInPixels` pixels.
+// `drawCallPixelCost` pixels.
 constexpr std::size_t maxParts = 8;
-constexpr double partCostInPixels = 64 * 64;
+constexpr double drawCallPixelCost = 64 * 64;
 
 std::uint64_t combinedHash(std::uint64_t hash, std::uint64_t value) {
     hash = (hash ^ value) * 0xff51afd7ed558ccd;
@@ -64,7 +64,7 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
     // Sort the quads of both frames by their hashes. Store the index of each quad too, because sorting changes the order.
     struct HashedQuad {
         std::uint64_t hash;
-        std::size_t index;
+        std::size_t quadIndex;
         auto operator<=>(const HashedQuad&) const = default;
     };
     const auto sortedByHash = [](std::span<const Fingerprint> quads) {
@@ -86,7 +86,7 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
         } else if (newQuad->hash < oldQuad->hash) {
             ++newQuad; // this quad is only in the new frame
         } else {
-            oldIndices[newQuad->index] = oldQuad->index; // this quad is in both frames
+            oldIndices[newQuad->quadIndex] = oldQuad->quadIndex; // this quad is in both frames
             ++oldQuad;
             ++newQuad;
         }
@@ -179,7 +179,7 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
 
 // Called for each box that has changed since the last frame. Adds the box to `parts`, the parts of the screen that must be drawn
 // again. Joins two parts if this saves time, or if there are too many parts.
-void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) {
+void mergeChangedArea(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) {
     // Do nothing if one of the parts already contains the box.
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::PixelBox& part) { return part.contains(box); })) return;
     parts.push_back(box);
@@ -201,7 +201,7 @@ void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) 
         }
 
         // Stop if joining them would take longer than drawing them separately. But if there are too many parts, join them anyway.
-        const bool savesTime = fewestExtraPixels <= partCostInPixels;
+        const bool savesTime = fewestExtraPixels <= drawCallPixelCost;
         const bool hasTooManyParts = parts.size() > maxParts;
         if (!savesTime && !hasTooManyParts) return;
 
@@ -216,7 +216,7 @@ void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) 
 // Returns a number that changes if the pixels of the texture change.
 std::uint64_t Canvas::hashOf(GLuint texture) const {
     // If the texture shows a group of objects, its pixels are not drawn yet. So use everything that was recorded for the group.
-    for (const Pass& pass : texturePasses_)
+    for (const RenderPass& pass : offscreenPasses_)
         if (pass.groupTexture == texture) return hashOf(pass);
     return gpu_.textureVersion(texture);
 }
@@ -241,7 +241,7 @@ std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
 // - callHash: the settings of its draw call
 // - textureHashes: `callHash` and the texture of the quad
 // - hash: the hash from `textureHashes`, and the place, shape and colour of the quad
-std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) const {
+std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const RenderPass& pass) const {
     std::vector<QuadFingerprint> fingerprints;
     fingerprints.reserve(pass.vertices.size() / 4);
 
@@ -254,9 +254,9 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
         // Step 2: the quads can show different textures. For each texture, add its content and the way in which it is read.
         // hashOf() returns a number that changes when the content of the texture changes.
         std::array<std::uint64_t, Gpu::textureSlotCount> textureHashes{};
-        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) {
-            textureHashes[i] = combinedHash(callHash, hashOf(call.slots[i].texture));
-            textureHashes[i] = combinedHash(textureHashes[i], std::uint64_t(call.slots[i].sampling));
+        for (std::size_t i = 0; i < std::size_t(call.textureCount); ++i) {
+            textureHashes[i] = combinedHash(callHash, hashOf(call.textures[i].texture));
+            textureHashes[i] = combinedHash(textureHashes[i], std::uint64_t(call.textures[i].sampling));
         }
 
         // Step 3: begin with the hash of the quad's texture, and add what belongs only to this quad.
@@ -281,7 +281,7 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
 }
 
 // Returns a hash of everything that a pass draws.
-std::uint64_t Canvas::hashOf(const Pass& pass) const {
+std::uint64_t Canvas::hashOf(const RenderPass& pass) const {
     std::uint64_t hash = 0;
     for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
     return hash;
@@ -290,20 +290,20 @@ std::uint64_t Canvas::hashOf(const Pass& pass) const {
 // Called before a frame is drawn. Returns the parts of the target that have changed since the last frame, for example the old and
 // the new area of a moving button. `pass` contains everything that the new frame draws into the target, which is usually the
 // screen.
-std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
+std::vector<Canvas::PixelBox> Canvas::changedParts(const RenderPass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
-    const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
+    const RenderSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
     // Describe the new frame. This includes a hash for each quad, which changes if the quad looks different.
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
     std::vector<PixelBox> parts;
-    if (newFrame.settings != lastFrame_.settings) {
+    if (newFrame.renderSettings != lastFrame_.renderSettings) {
         parts.push_back(drawnArea); // a setting has changed, so everything must be drawn again
     } else {
         // Find the areas of the quads that are new, have gone, look different or are drawn in another order.
         for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
-            addPart(parts, box.intersected(drawnArea)); // joins areas that are close together
+            mergeChangedArea(parts, box.intersected(drawnArea)); // joins areas that are close together
     }
 
     // Keep the description, to compare it with the next frame.
@@ -314,7 +314,7 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
 // Adds a draw call to a pass, a list of draw calls for the same target. Nobody can see these quads in the area `hidden`,
 // because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
 // save time.
-void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
+void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, RenderPass& pass) {
     // Find the visible part of the first quad. `gap` is the part of it that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
     const PixelBox box = boxOf(firstQuad).intersected(call.clip);
@@ -322,8 +322,8 @@ void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& 
 
     // To leave out the gap, the quad must be drawn up to four times: once for each side of the gap. This only saves time if the
     // gap is large. Otherwise, add the draw call as it is.
-    const bool isSingleQuad = call.quadCount == 1;             // a large quad usually has its own draw call
-    const bool savesTime = gap.area() >= 4 * partCostInPixels; // each additional draw call costs some time
+    const bool isSingleQuad = call.quadCount == 1;              // a large quad usually has its own draw call
+    const bool savesTime = gap.area() >= 4 * drawCallPixelCost; // each additional draw call costs some time
     if (!isSingleQuad || !savesTime) {
         pass.calls.push_back(call);
         return;
@@ -341,7 +341,7 @@ void Canvas::addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& 
 
 // Called when a part of the screen must be drawn again. Returns the index of the last opaque quad that covers the whole part.
 // Nobody can see the quads behind it, so they need not be drawn. Returns no value if there is no such quad.
-std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const Pass& pass) {
+std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const RenderPass& pass) {
     std::optional<std::size_t> lastFound;
     for (const DrawCall& call : pass.calls) {
         // Skip the draw call if its quads may be transparent, or if its clip rectangle hides some of the part.
@@ -357,7 +357,7 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
 
 // Called when a part of the screen must be drawn again. `whole` draws the whole screen, and `cropped` draws only this part.
 // Adds a draw call of `whole` to `cropped`, but only with the quads that are visible in this part.
-void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& cropped) {
+void Canvas::addVisibleQuads(const DrawCall& call, const RenderPass& whole, RenderPass& cropped) {
     // Make a draw call with the same settings. It never draws outside the part, and has no quads yet.
     DrawCall visibleCall = call;
     visibleCall.clip = call.clip.intersected(cropped.clip);
@@ -376,7 +376,7 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
     if (visibleCall.quadCount == 0) return;
 
     // Add the draw call. If a large opaque picture is in front of all its quads, leave out the area that this picture hides.
-    const bool isBehindOpaqueArea = end <= whole.quadCountBehindOpaqueArea;
+    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
     if (isBehindOpaqueArea)
         addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
     else
@@ -385,9 +385,9 @@ void Canvas::addVisibleQuads(const DrawCall& call, const Pass& whole, Pass& crop
 
 // Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`
 // contains all quads of the frame, from back to front. Returns only what is needed to draw the rectangle.
-Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
+Canvas::RenderPass Canvas::croppedPass(const RenderPass& whole, const PixelBox& part) {
     // Draw into the same target, but only inside the rectangle.
-    Pass cropped;
+    RenderPass cropped;
     cropped.clip = part;
     cropped.target = whole.target;
     cropped.targetArea = whole.targetArea;

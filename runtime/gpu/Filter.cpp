@@ -16,7 +16,7 @@ std::shared_ptr<Filter> filterWithMatrix(const std::array<double, 20>& values) {
 } // namespace
 
 // clang-format off
-std::shared_ptr<Filter> Filter::identity() {
+std::shared_ptr<Filter> Filter::neutralFilter() {
     return filterWithMatrix({1, 0, 0, 0, 0,
                              0, 1, 0, 0, 0,
                              0, 0, 1, 0, 0,
@@ -60,7 +60,7 @@ std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
 }
 
 std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {
-    auto filter = identity();
+    auto filter = neutralFilter();
     filter->mask = std::move(mask);
     return filter;
 }

@@ -20,7 +20,7 @@ struct Filter {
     static std::shared_ptr<Filter> saturation(double amount); // -1: grey, 0: unchanged, 1: twice as saturated
     static std::shared_ptr<Filter> tint(Color color, double amount = 1);
     static std::shared_ptr<Filter> masked(TexturePtr mask);
-    static std::shared_ptr<Filter> identity();
+    static std::shared_ptr<Filter> neutralFilter();
 };
 using FilterPtr = std::shared_ptr<Filter>;
 

@@ -135,11 +135,11 @@ void main() {
 // Called when the graphics card does not have the pixels of textures yet, or may have lost them. Writes the pixels of all
 // textures for which `match` returns true.
 template <class Match>
-void restoreStorages(Match match) {
+void restorePixelsIf(Match match) {
     // Make a list of these textures first. To restore a texture, the game's own functions are called, and they may release
     // textures. The list keeps all textures alive until the end.
-    std::vector<std::shared_ptr<Texture::Storage>> storages;
-    for (Texture::Storage* storage : Gpu::allTextureStorages()) {
+    std::vector<std::shared_ptr<Texture::PixelStorage>> storages;
+    for (Texture::PixelStorage* storage : Gpu::allTextureStorages()) {
         if (!match(*storage)) continue;
         if (auto shared = storage->weak_from_this().lock()) storages.push_back(std::move(shared));
     }
@@ -147,7 +147,7 @@ void restoreStorages(Match match) {
     // Restore the textures. Skip a texture if the game has released it in the meantime, so that only the list still uses it.
     for (const auto& storage : storages) {
         const bool isStillUsed = storage.use_count() > 1;
-        if (isStillUsed) storage->restore();
+        if (isStillUsed) storage->restorePixels();
     }
 }
 
@@ -183,9 +183,9 @@ GLuint compileShader(GLenum type, const std::string& source) {
 
 Gpu* Gpu::current() { return currentGpu; }
 
-std::set<Texture::Storage*>& Gpu::allTextureStorages() {
+std::set<Texture::PixelStorage*>& Gpu::allTextureStorages() {
     // The set is never destroyed, because static objects may still release textures while the program ends.
-    static auto* const all = new std::set<Texture::Storage*>;
+    static auto* const all = new std::set<Texture::PixelStorage*>;
     return *all;
 }
 
@@ -199,7 +199,7 @@ void Gpu::setGlAttributes() {
 
 // Called when the game starts to use the graphics card. Returns false if this fails. `window`: the game's window; null: the game
 // draws without a window.
-bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
+bool Gpu::open(Renderer::RenderMode mode, SDL_Window* window) {
     close(); // does nothing if the graphics card is not in use yet
     currentGpu = new Gpu(mode, window);
     if (currentGpu->createContext()) {
@@ -349,11 +349,11 @@ void Gpu::recreateGraphicsContext() {
 }
 
 void Gpu::restoreTextures() {
-    restoreStorages([](const Texture::Storage&) { return true; });
+    restorePixelsIf([](const Texture::PixelStorage&) { return true; });
 }
 
 void Gpu::restoreRenderTargets() {
-    restoreStorages([](const Texture::Storage& storage) { return storage.isRenderTarget(); });
+    restorePixelsIf([](const Texture::PixelStorage& storage) { return storage.isRenderTarget(); });
 }
 
 std::pair<int, int> Gpu::windowSize() const {
@@ -568,8 +568,9 @@ Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) 
 void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
 
-    // While a frame is being recorded, its draw calls may still need the texture. resumeDeletions() deletes the texture later.
-    if (activeDeletionDelays_ > 0) {
+    // While a frame is being recorded, its draw calls may still need the texture. resumeTextureDeletion() deletes the texture
+    // later.
+    if (deletionPauseCount_ > 0) {
         delayedDeletions_.push_back({texture, framebuffer});
         return;
     }
@@ -577,11 +578,11 @@ void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (texture) glDeleteTextures(1, &texture);
 }
 
-void Gpu::delayDeletions() { ++activeDeletionDelays_; }
+void Gpu::pauseTextureDeletion() { ++deletionPauseCount_; }
 
-void Gpu::resumeDeletions() {
-    --activeDeletionDelays_;
-    if (activeDeletionDelays_ > 0) return; // another canvas is still recording
+void Gpu::resumeTextureDeletion() {
+    --deletionPauseCount_;
+    if (deletionPauseCount_ > 0) return; // another canvas is still recording
     for (const DelayedDeletion& deletion : std::exchange(delayedDeletions_, {}))
         deleteTexture(deletion.texture, deletion.framebuffer, contextNumber_);
 }

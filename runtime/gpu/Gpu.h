@@ -1,8 +1,8 @@
 #pragma once
 
 #include "runtime/gpu/Bitmap.h"
+#include "runtime/gpu/PixelStorage.h"
 #include "runtime/gpu/Renderer.h"
-#include "runtime/gpu/Storage.h"
 
 #include <GLES3/gl3.h>
 #include <set>
@@ -29,7 +29,7 @@ struct ShaderProgram {
     GLint viewUniform = -1, colorMatrixUniform = -1, colorOffsetUniform = -1, pixelToMaskUniform = -1, maskPartUniform = -1;
 };
 
-// Owns the OpenGL context and the OpenGL objects in it. There is no Gpu object in Renderer::Mode::None.
+// Owns the OpenGL context and the OpenGL objects in it. There is no Gpu object in Renderer::RenderMode::None.
 class Gpu {
 public:
     static constexpr int textureSlotCount = 16;
@@ -37,7 +37,7 @@ public:
     static constexpr int maskTextureUnit = 1;
 
     static Gpu* current();
-    static bool open(Renderer::Mode mode, SDL_Window* window);
+    static bool open(Renderer::RenderMode mode, SDL_Window* window);
     static void close();
     static void setGlAttributes();
 
@@ -64,31 +64,32 @@ public:
     GLuint makeFramebuffer(GLuint texture);
     Bitmap readPixels(GLuint framebuffer, int x, int y, int width, int height);
     // Deletes a texture and its framebuffer, if the OpenGL context with the number `context` still exists. Between
-    // delayDeletions() and resumeDeletions(), the deletion is delayed, because recorded draw calls may still use the texture.
+    // pauseTextureDeletion() and resumeTextureDeletion(), the deletion is delayed, because recorded draw calls may still use the
+    // texture.
     void deleteTexture(GLuint texture, GLuint framebuffer, unsigned context);
-    void delayDeletions();
-    void resumeDeletions();
+    void pauseTextureDeletion();
+    void resumeTextureDeletion();
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.
     std::uint64_t textureVersion(GLuint texture) const {
         return texture < textureVersions_.size() ? textureVersions_[texture] : 0;
     }
     void markTextureAsChanged(GLuint texture);
 
-    Renderer::Mode mode() const { return mode_; }
+    Renderer::RenderMode renderMode() const { return renderMode_; }
     unsigned contextNumber() const { return contextNumber_; } // each new OpenGL context gets a higher number
     bool isSoftwareRenderer() const { return isSoftwareRenderer_; }
     // True if the driver may lose the contents of render targets without notice.
     bool mayLoseRenderTargets() const { return mayLoseRenderTargets_; }
     int maxTextureSize() const { return maxTextureSize_; }
 
-    static std::set<Texture::Storage*>& allTextureStorages(); // the storages of all textures that exist
+    static std::set<Texture::PixelStorage*>& allTextureStorages(); // the storages of all textures that exist
 
 private:
     struct DelayedDeletion {
         GLuint texture, framebuffer;
     };
 
-    Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
+    Gpu(Renderer::RenderMode mode, SDL_Window* window) : renderMode_(mode), window_(window) {}
     bool createContext();
     bool openHiddenWindow();
     void readDriverProperties();
@@ -96,7 +97,7 @@ private:
     bool makeProgram(ShaderKind kind);
     void writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
-    Renderer::Mode mode_;
+    Renderer::RenderMode renderMode_;
     SDL_Window* window_;
     SDL_Window* hiddenWindow_ = nullptr;
     void* glContext_ = nullptr;
@@ -110,7 +111,7 @@ private:
     // For each texture, a number that changes whenever the texture's pixels change. The index is the texture's OpenGL name.
     std::vector<std::uint64_t> textureVersions_;
     std::uint64_t lastTextureVersion_ = 0;
-    int activeDeletionDelays_ = 0;
+    int deletionPauseCount_ = 0;
     std::vector<DelayedDeletion> delayedDeletions_;
 };
 

@@ -13,7 +13,7 @@ class DisplayObject;
 // rectangle and filter.
 class Painter {
 public:
-    struct DrawCounts {
+    struct FrameStatistics {
         int drawCalls = 0, quads = 0, filters = 0;
     };
 
@@ -34,7 +34,7 @@ public:
     // cacheAsTexture() are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool isAreaVisible(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
-    virtual const DrawCounts& drawCounts() const = 0;
+    virtual const FrameStatistics& frameStatistics() const = 0;
 };
 
 // These functions draw an object into a texture or a bitmap. `place` is used instead of the object's own position, scale and

@@ -16,26 +16,26 @@ namespace {
 // Draws nothing. Used in tests of the game's rules, and before startRenderer().
 class NoRenderer final : public Renderer {
 public:
-    Mode mode() const override { return Mode::None; }
+    RenderMode renderMode() const override { return RenderMode::None; }
     void draw(Stage&) override {}
     bool drawIfChanged(Stage&) override { return false; }
     void present() override {}
     Bitmap readPixels() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
     void recreateGraphicsContext() override {}
     int maxTextureSize() const override { return 4096; }
-    const Painter::DrawCounts& drawCounts() const override { return drawCounts_; }
+    const Painter::FrameStatistics& frameStatistics() const override { return frameStatistics_; }
 
 private:
-    Painter::DrawCounts drawCounts_;
+    Painter::FrameStatistics frameStatistics_;
 };
 
 class GpuRenderer final : public Renderer {
 public:
     explicit GpuRenderer(Gpu& gpu) : gpu_(gpu) { canvases_.push_back(std::make_unique<Canvas>(gpu)); }
 
-    Mode mode() const override { return gpu_.mode(); }
+    RenderMode renderMode() const override { return gpu_.renderMode(); }
     int maxTextureSize() const override { return gpu_.maxTextureSize(); }
-    const Painter::DrawCounts& drawCounts() const override { return canvases_[0]->drawCounts(); }
+    const Painter::FrameStatistics& frameStatistics() const override { return canvases_[0]->frameStatistics(); }
 
     void draw(Stage& stage) override {
         canvases_[0]->forceFullRedraw();
@@ -48,7 +48,7 @@ public:
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::RenderTarget target = screenTarget();
-        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, {.color = stage.backgroundColor()},
+        return canvas.drawIfChanged(target, {0, 0, target.width, target.height}, {.color = stage.backgroundColor()},
                                     [&] { canvas.paint(stage); });
     }
 
@@ -63,7 +63,7 @@ public:
     }
 
     void present() override {
-        if (mode() != Mode::Window) return;
+        if (renderMode() != RenderMode::Window) return;
         const Canvas::RenderTarget screen = screenTarget();
         const bool isCopied = gpu_.copyToWindow(screen.framebuffer, screen.width, screen.height);
         if (!isCopied) drawToWindow(screen);
@@ -95,7 +95,7 @@ private:
         const Matrix place{double(width) / screen.width, 0, 0, -double(height) / screen.height, 0, double(height)};
         Canvas& canvas = unusedCanvas();
         canvas.forceFullRedraw();
-        canvas.recordAndDraw({windowFramebuffer, width, height}, {0, 0, width, height}, {.color = black},
+        canvas.drawIfChanged({windowFramebuffer, width, height}, {0, 0, width, height}, {.color = black},
                              [&] { canvas.drawQuad(*screenTexture_, place, white, 1); });
     }
 
@@ -103,8 +103,8 @@ private:
     // the device sleeps.
     void restoreRenderTargets() {
         const double currentSecond = std::floor(wallClock()); // the wall clock continues while the device sleeps
-        if (currentSecond == lastRestoreTime_) return;
-        lastRestoreTime_ = currentSecond;
+        if (currentSecond == lastTextureRestoreTime_) return;
+        lastTextureRestoreTime_ = currentSecond;
         gpu_.restoreRenderTargets();
         canvases_[0]->forceFullRedraw();
     }
@@ -118,14 +118,14 @@ private:
     }
 
     Canvas::RenderTarget screenTarget() const {
-        Texture::Storage& storage = *screenTexture_->pixelStorage();
+        Texture::PixelStorage& storage = *screenTexture_->pixelStorage();
         return {storage.prepareFramebuffer(), storage.width, storage.height};
     }
 
     Gpu& gpu_;
     std::vector<std::unique_ptr<Canvas>> canvases_; // the first canvas draws the screen, the others draw into textures
     TexturePtr screenTexture_ = Texture::renderTarget(1, 1);
-    double lastRestoreTime_ = 0; // wall clock time of the last restoreRenderTargets(), in whole seconds
+    double lastTextureRestoreTime_ = 0; // wall clock time of the last restoreRenderTargets(), in whole seconds
 };
 
 std::unique_ptr<GpuRenderer>& runningRenderer() {
@@ -138,7 +138,7 @@ void paintOnTarget(const Canvas::RenderTarget& target, const Canvas::PixelBox& p
                    const DisplayObject& object, const Matrix& place) {
     Canvas& canvas = runningRenderer()->unusedCanvas();
     canvas.forceFullRedraw();
-    canvas.recordAndDraw(target, part, background, [&] { canvas.paintAt(object, place); });
+    canvas.drawIfChanged(target, part, background, [&] { canvas.paintAt(object, place); });
 }
 
 // Draws an object into a texture. The object need not be on the screen.
@@ -163,7 +163,7 @@ void paintOnTexture(const Texture& texture, const Canvas::Background& background
     paintOnTarget({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
 }
 
-constexpr Canvas::Background transparentBackground{}, unchangedBackground{.keepsOldPixels = true};
+constexpr Canvas::Background transparentBackground{}, keepOldPixels{.keepsOldPixels = true};
 
 } // namespace
 
@@ -172,9 +172,9 @@ Renderer& renderer() {
     return runningRenderer() ? static_cast<Renderer&>(*runningRenderer()) : none;
 }
 
-bool startRenderer(Renderer::Mode mode, SDL_Window* window) {
+bool startRenderer(Renderer::RenderMode mode, SDL_Window* window) {
     stopRenderer();
-    if (mode == Renderer::Mode::None) return true;
+    if (mode == Renderer::RenderMode::None) return true;
     if (!Gpu::open(mode, window)) return false;
     runningRenderer() = std::make_unique<GpuRenderer>(*Gpu::current());
     return true;
@@ -192,7 +192,7 @@ void paintInto(const Texture& target, const DisplayObject& object, const Matrix&
 }
 
 void paintOver(const Texture& target, const DisplayObject& object, const Matrix& place) {
-    paintOnTexture(target, unchangedBackground, object, place);
+    paintOnTexture(target, keepOldPixels, object, place);
 }
 
 // Draws an object and returns the picture, for example for a screenshot. `place` is the object's position, scale and rotation in

@@ -13,23 +13,24 @@ class Stage;
 // pixels.
 class Renderer {
 public:
-    enum class Mode { Window, Offscreen, None };
+    enum class RenderMode { Window, Offscreen, None };
 
     virtual ~Renderer() = default;
-    virtual Mode mode() const = 0;
+    virtual RenderMode renderMode() const = 0;
     virtual void draw(Stage& stage) = 0;          // draws a frame into the framebuffer; does nothing while the stage is hidden
     virtual bool drawIfChanged(Stage& stage) = 0; // draws only what has changed; returns false if nothing has changed
     virtual void present() = 0;                   // copies the framebuffer to the window, scaled to the window's size
     virtual Bitmap readPixels() = 0;              // of the framebuffer
     virtual void recreateGraphicsContext() = 0;   // for tests: replaces the graphics context and restores the textures
     virtual int maxTextureSize() const = 0;
-    virtual const Painter::DrawCounts& drawCounts() const = 0; // numbers of draw calls, quads and filters in the last frame
+    virtual const Painter::FrameStatistics&
+    frameStatistics() const = 0; // numbers of draw calls, quads and filters in the last frame
 };
 
 Renderer& renderer(); // draws nothing (Mode::None) until startRenderer() has succeeded
 
 // Returns false and logs an error if there is no usable graphics context. `window` may be null in Mode::Offscreen.
-bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
+bool startRenderer(Renderer::RenderMode mode, SDL_Window* window = nullptr);
 void setGlAttributes(); // sets the OpenGL attributes for SDL; call it before creating the window
 void stopRenderer();
 

@@ -2,8 +2,8 @@
 
 #include "runtime/data/Log.h"
 #include "runtime/gpu/Astc.h"
+#include "runtime/gpu/PixelStorage.h"
 #include "runtime/gpu/Pixels.h"
-#include "runtime/gpu/Storage.h"
 
 #include <cmath>
 
@@ -22,11 +22,12 @@ Rect toPixels(const Rect& part, const Texture& texture) {
 
 } // namespace
 
-Texture::Texture(std::shared_ptr<Storage> storage, const Bounds& bounds) : pixelStorage_(std::move(storage)), bounds_(bounds) {}
+Texture::Texture(std::shared_ptr<PixelStorage> storage, const Bounds& bounds)
+    : pixelStorage_(std::move(storage)), bounds_(bounds) {}
 
 // Makes a texture that shows the whole storage. No margins were trimmed, so all three rectangles stand for the same area: two in
 // logical units, and the last in pixels.
-Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
+Texture::Texture(std::shared_ptr<PixelStorage> storage, double width, double height)
     : pixelStorage_(std::move(storage)), bounds_{
                                              .trimmedFrame = {0, 0, width, height},
                                              .untrimmedFrame = {0, 0, width, height},
@@ -35,7 +36,7 @@ Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
 // Makes a texture from a picture in memory. `scale` is the number of pixels per unit. For example, with a scale of 2, a picture
 // that is 100 pixels wide becomes a texture that is 50 units wide.
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
-    const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale); // for the pixels on the graphics card
+    const auto storage = PixelStorage::make(bitmap.width(), bitmap.height(), scale); // for the pixels on the graphics card
     const TexturePtr texture(new Texture(storage, bitmap.width() / scale, bitmap.height() / scale));
     texture->upload(bitmap);
     return texture;
@@ -44,7 +45,7 @@ TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
 // Returns a texture that has only one colour. `width` and `height` are in units.
 TexturePtr Texture::fromColor(double width, double height, Color color, double alpha) {
     // A single pixel is enough. It is stretched to the size of the texture.
-    const TexturePtr texture(new Texture(Storage::make(1, 1, 1), width, height));
+    const TexturePtr texture(new Texture(PixelStorage::make(1, 1, 1), width, height));
 
     // Fill the pixel now. Fill it again whenever the graphics card has lost its textures.
     const auto fill = [color, alpha](const Texture& restored) {
@@ -68,7 +69,7 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     }
 
     // Decompress the pixels and copy them to the graphics card.
-    const auto storage = Storage::make(header->width, header->height, scale);
+    const auto storage = PixelStorage::make(header->width, header->height, scale);
     storage->writeAstc(data);
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
@@ -98,15 +99,16 @@ TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& untr
 }
 
 TexturePtr Texture::renderTarget(double width, double height, double scale) {
-    return TexturePtr(new Texture(Storage::make(pixelsFor(width, scale), pixelsFor(height, scale), scale), width, height));
+    return TexturePtr(new Texture(PixelStorage::make(pixelsFor(width, scale), pixelsFor(height, scale), scale), width, height));
 }
 
 double Texture::scale() const { return pixelStorage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
     // Each region of the texture has its own callback. Replace the old callback of this region.
-    auto& actions = pixelStorage_->restoreCallbacks;
-    std::erase_if(actions, [this](const Storage::RestoreCallback& other) { return other.bounds.pixelArea == pixelArea(); });
+    auto& actions = pixelStorage_->onRestoreCallbacks;
+    std::erase_if(actions,
+                  [this](const PixelStorage::RestoreCallback& other) { return other.textureBounds.pixelArea == pixelArea(); });
     if (action) actions.push_back({bounds_, std::move(action)});
 }
 

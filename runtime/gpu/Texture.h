@@ -19,7 +19,7 @@ using TexturePtr = std::shared_ptr<const Texture>;
 // scale().
 class Texture {
 public:
-    struct Storage; // the pixels on the GPU; used only in runtime/gpu
+    struct PixelStorage; // the pixels on the GPU; used only in runtime/gpu
 
     static TexturePtr fromBitmap(const Bitmap& bitmap, double scale = 1);
     static TexturePtr fromColor(double width, double height, Color color, double alpha = 1);
@@ -49,16 +49,16 @@ public:
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
-    std::shared_ptr<Storage> pixelStorage() const { return pixelStorage_; }
+    std::shared_ptr<PixelStorage> pixelStorage() const { return pixelStorage_; }
 
 private:
     struct Bounds {
         Rect trimmedFrame, untrimmedFrame, pixelArea;
     };
-    Texture(std::shared_ptr<Storage> storage, const Bounds& bounds);
-    Texture(std::shared_ptr<Storage> storage, double width, double height); // shows the whole storage
+    Texture(std::shared_ptr<PixelStorage> storage, const Bounds& bounds);
+    Texture(std::shared_ptr<PixelStorage> storage, double width, double height); // shows the whole storage
 
-    std::shared_ptr<Storage> pixelStorage_;
+    std::shared_ptr<PixelStorage> pixelStorage_;
     Bounds bounds_;
 };
 

@@ -46,15 +46,15 @@ std::string classPathOf(const std::string& path) {
     return name;
 }
 
-LayoutFilter::Kind filterKindOf(const svg::FilterEffect& effect) {
-    if (effect.kind == TextEffect::Kind::Shadow) return LayoutFilter::Kind::Shadow;
-    return effect.keepsColors ? LayoutFilter::Kind::Blur : LayoutFilter::Kind::Glow;
+GraphicFilter::Kind filterKindOf(const svg::FilterEffect& effect) {
+    if (effect.kind == TextEffect::Kind::Shadow) return GraphicFilter::Kind::Shadow;
+    return effect.keepsColors ? GraphicFilter::Kind::Blur : GraphicFilter::Kind::Glow;
 }
 
 // Called when a layout is loaded. A layout is the drawing of a dialog or panel, stored as an SVG file. Returns the effects of an
 // element in this drawing, for example a glow or a shadow.
-std::vector<LayoutFilter> readLayoutFilters(const svg::File& file, pugi::xml_node node) {
-    std::vector<LayoutFilter> filters;
+std::vector<GraphicFilter> readGraphicFilters(const svg::File& file, pugi::xml_node node) {
+    std::vector<GraphicFilter> filters;
     // The element's property "filter" contains the id of a <filter> element, which describes the effects.
     for (const svg::FilterEffect& effect : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter"))))
         filters.push_back({.kind = filterKindOf(effect),
@@ -204,7 +204,7 @@ public:
     std::string frameLabel(int frame) const override { return frameAt(frame).label; }
     const std::vector<LayoutChild>& children(int frame) const override { return frameAt(frame).children; }
     bool hasDecoration(int frame) const override { return frameAt(frame).hasDecoration; }
-    const std::vector<LayoutFilter>& filters() const override { return filters_; }
+    const std::vector<GraphicFilter>& filters() const override { return filters_; }
 
     Rect bounds(int frame) const override {
         const Frame& shown = frameAt(frame);
@@ -213,21 +213,21 @@ public:
     }
 
     void draw(Bitmap& into, int frame, const Matrix& place) const override {
-        makeDrawing(frame, Drawing::Content::Everything, Drawing::Pictures::Prerendered).render(into, place, file_->path());
+        makeDrawing(frame, Drawing::Content::Everything, Drawing::PictureMode::Prerendered).render(into, place, file_->path());
     }
     void drawDecoration(Bitmap& into, int frame, const Matrix& place) const override {
         if (!hasDecoration(frame)) return;
-        makeDrawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).render(into, place, file_->path());
+        makeDrawing(frame, Drawing::Content::Decoration, Drawing::PictureMode::Prerendered).render(into, place, file_->path());
     }
     std::string svg(int frame) const override {
-        return makeDrawing(frame, Drawing::Content::Everything, Drawing::Pictures::None).svg();
+        return makeDrawing(frame, Drawing::Content::Everything, Drawing::PictureMode::None).svg();
     }
 
     // Calls `handle` for each part that is slow to render, in this layout and in its nested layouts from the same file.
     void forEachPartToPrerender(const std::function<void(const Drawing::PartToPrerender&)>& handle) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) {
-                const Drawing decoration = makeDrawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered);
+                const Drawing decoration = makeDrawing(frame, Drawing::Content::Decoration, Drawing::PictureMode::Prerendered);
                 for (const Drawing::PartToPrerender& part : decoration.partsToPrerender()) handle(part);
             }
             for (const LayoutChild& child : children(frame)) {
@@ -245,7 +245,7 @@ private:
         mutable std::optional<Rect> bounds; // none: not measured yet
     };
 
-    Drawing makeDrawing(int frame, Drawing::Content content, Drawing::Pictures pictures) const {
+    Drawing makeDrawing(int frame, Drawing::Content content, Drawing::PictureMode pictures) const {
         return {*file_, node_, clamped(frame), content, pictures};
     }
     int clamped(int frame) const { return std::clamp(frame, 0, frameCount() - 1); }
@@ -275,7 +275,7 @@ private:
         LayoutChild child;
         child.name = name;
         child.visible = !svg::isHidden(node);
-        child.filters = readLayoutFilters(*file_, node);
+        child.filters = readGraphicFilters(*file_, node);
         constexpr std::string_view dataPrefix = "data-";
         for (const auto attribute : node.attributes()) {
             const std::string_view key = attribute.name();
@@ -283,7 +283,7 @@ private:
         }
 
         const std::string_view kind = node.name();
-        if (const auto parts = svg::textParts(node)) {
+        if (const auto parts = svg::findTextElements(node)) {
             readText(child, node, parts, place);
         } else if (kind == "rect") {
             readPlaceholder(child, node, place);
@@ -350,7 +350,7 @@ private:
 
     // Reads a text and the rectangle that is its box. If the SVG file scales the text, multiplies the font size by this scale, so
     // that `child` itself needs no scale.
-    void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
+    void readText(LayoutChild& child, pugi::xml_node node, const svg::TextElements& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
         const Matrix boxPlace = parts.boxElement ? outer * svg::transformOf(parts.boxElement) : outer;
@@ -377,7 +377,7 @@ private:
         if (parts.boxElement) {
             const double boxTop = boxPlace.transformedPoint({0, box.y}).y;
             const double firstBaseline = textPlace.transformedPoint({0, lines.front().baseline}).y;
-            setVerticalAlign(child, lines.size(), firstBaseline - boxTop);
+            detectVerticalAlign(child, lines.size(), firstBaseline - boxTop);
         }
         readTextEffects(child, node, parts.textElement, textScale);
     }
@@ -386,16 +386,16 @@ private:
         if (lines.size() < 2) return;
         const double gaps = double(lines.size()) - 1;
         const double distance = (lines.back().baseline - lines.front().baseline) * textScale / gaps;
-        format.extraLineSpacing = distance - format.size * LineMetrics::lineHeight;
+        format.extraLineSpacing = distance - format.size * LineMetrics::lineHeightFactor;
     }
 
     // An SVG file does not contain the vertical alignment of a text. Finds out whether the free space in the box is mostly above
     // or below the lines. `firstBaseline` is the distance from the top of the box to the baseline of the first line.
-    static void setVerticalAlign(LayoutChild& child, std::size_t lineCount, double firstBaseline) {
+    static void detectVerticalAlign(LayoutChild& child, std::size_t lineCount, double firstBaseline) {
         TextFormat& format = child.format;
-        const double freeHeight = child.height - double(lineCount) * (format.size * LineMetrics::lineHeight) -
+        const double freeHeight = child.height - double(lineCount) * (format.size * LineMetrics::lineHeightFactor) -
                                   double(lineCount - 1) * format.extraLineSpacing;
-        const double freeHeightAbove = firstBaseline - format.size * LineMetrics::ascent;
+        const double freeHeightAbove = firstBaseline - format.size * LineMetrics::ascentFactor;
         const double shareAbove = freeHeight > 0 ? freeHeightAbove / freeHeight : 0.5;
         format.verticalAlign = shareAbove < 0.25 ? Align::Top : shareAbove > 0.75 ? Align::Bottom : Align::Center;
     }
@@ -430,7 +430,7 @@ private:
     pugi::xml_node node_;
     std::string classPath_, baseClass_;
     std::vector<Frame> frames_;
-    std::vector<LayoutFilter> filters_ = readLayoutFilters(*file_, node_);
+    std::vector<GraphicFilter> filters_ = readGraphicFilters(*file_, node_);
     std::map<std::string, int> nameCounts_;
 };
 
@@ -467,7 +467,7 @@ std::string filePathOf(std::string_view classPath) {
     return layoutFolder() + "/" + path + ".svg";
 }
 
-std::vector<std::function<void()>>& cacheClearedCallbacks() {
+std::vector<std::function<void()>>& onCacheClearedCallbacks() {
     static std::vector<std::function<void()>> actions;
     return actions;
 }
@@ -553,10 +553,10 @@ void setLayoutFolder(std::string path) {
 void clearLayoutCache() {
     loadedLayouts().clear();
     svg::File::clearCache();
-    for (const auto& action : cacheClearedCallbacks()) action();
+    for (const auto& action : onCacheClearedCallbacks()) action();
 }
 
-void onLayoutCacheCleared(std::function<void()> action) { cacheClearedCallbacks().push_back(std::move(action)); }
+void onLayoutCacheCleared(std::function<void()> action) { onCacheClearedCallbacks().push_back(std::move(action)); }
 
 // Called by the asset compiler, which prepares the game's files. Some parts of the layouts have soft shadows or similar effects.
 // It would take too long to draw them in the game. So this function draws them in advance and saves them as pictures. Returns the

@@ -14,7 +14,7 @@ namespace rt {
 class Layout;
 using LayoutPtr = std::shared_ptr<const Layout>;
 
-struct LayoutFilter {
+struct GraphicFilter {
     enum class Kind { Blur, Glow, Shadow } kind = Kind::Glow;
     double blurX = 0, blurY = 0, distance = 0, angle = 0, strength = 1, alpha = 1;
     Color color = 0;
@@ -23,8 +23,8 @@ struct LayoutFilter {
 
 // A child of a layout, made from a named element in the layout's SVG file.
 struct LayoutChild {
-    enum class Kind { Text, Placeholder, Nested };
-    Kind kind = Kind::Nested;
+    enum class Kind { Text, Placeholder, NestedLayout };
+    Kind kind = Kind::NestedLayout;
     std::string name;
     // For example "ui.clips::TabButton". Placeholders usually have the class path "PlaceHolder", and texts have "TextField".
     std::string classPath;
@@ -33,7 +33,7 @@ struct LayoutChild {
     double rotation = 0;          // degrees
     double width = 0, height = 0; // in the parent's units, before the rotation
     bool visible = true;
-    std::vector<LayoutFilter> filters;
+    std::vector<GraphicFilter> filters;
     // `text`, `format` and `effects` are only used if `kind` is Text. `text` is the example text in the drawing.
     std::string text;
     TextFormat format;
@@ -57,7 +57,7 @@ public:
     virtual const std::vector<LayoutChild>& children(int frame) const = 0; // back to front
     // Returns true if the frame draws anything besides its named children.
     virtual bool hasDecoration(int frame) const = 0;
-    virtual const std::vector<LayoutFilter>& filters() const = 0;
+    virtual const std::vector<GraphicFilter>& filters() const = 0;
     // Draws a frame with its named children. `place` converts the layout's units to pixels.
     virtual void draw(Bitmap& into, int frame, const Matrix& place = {}) const = 0;
     virtual void drawDecoration(Bitmap& into, int frame, const Matrix& place = {}) const = 0; // without the named children

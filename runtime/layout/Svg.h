@@ -13,7 +13,7 @@
 namespace rt::svg {
 
 // Limits how many <use> elements are followed in one drawing, because a <use> element may refer to one of its ancestors.
-constexpr int maxFollowedReferences = 10'000;
+constexpr int maxResolvedReferences = 10'000;
 
 // A parsed SVG file. The file stays in memory until clearCache() is called, or longer if a layout still uses it.
 class File {

@@ -33,10 +33,10 @@ std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame) {
     return elements;
 }
 
-TextParts textParts(pugi::xml_node node) {
+TextElements findTextElements(pugi::xml_node node) {
     if (std::string_view(node.name()) == "text") return {{}, node};
-    TextParts parts{node.child("rect"), node.child("text")};
-    return std::string_view(node.name()) == "g" && parts.boxElement && parts.textElement ? parts : TextParts{};
+    TextElements parts{node.child("rect"), node.child("text")};
+    return std::string_view(node.name()) == "g" && parts.boxElement && parts.textElement ? parts : TextElements{};
 }
 
 namespace {
@@ -45,7 +45,7 @@ namespace {
 // elements.
 class PathReader {
 public:
-    PathReader(cairo_t* cr, const char* data) : cr_(cr), position_(data) {}
+    PathReader(cairo_t* cr, const char* data) : cairoContext_(cr), position_(data) {}
 
     // If the path is damaged, reads only the part before the error.
     void read() {
@@ -91,7 +91,7 @@ private:
         return relative ? currentPoint_ + Point{x, y} : Point{x, y};
     }
     void addCubicCurve(Point control1, Point control2, Point end) {
-        cairo_curve_to(cr_, control1.x, control1.y, control2.x, control2.y, end.x, end.y);
+        cairo_curve_to(cairoContext_, control1.x, control1.y, control2.x, control2.y, end.x, end.y);
         controlPoint_ = control2;
         currentPoint_ = end;
     }
@@ -100,7 +100,7 @@ private:
         controlPoint_ = control;
     }
     void addLine(Point end) {
-        cairo_line_to(cr_, end.x, end.y);
+        cairo_line_to(cairoContext_, end.x, end.y);
         controlPoint_ = currentPoint_ = end;
     }
 
@@ -116,7 +116,7 @@ private:
         switch (kind) {
         case 'M':
             startPoint_ = controlPoint_ = currentPoint_ = nextPoint(relative);
-            if (!failed_) cairo_move_to(cr_, currentPoint_.x, currentPoint_.y);
+            if (!failed_) cairo_move_to(cairoContext_, currentPoint_.x, currentPoint_.y);
             break;
         case 'L':
             if (const Point end = nextPoint(relative); !failed_) addLine(end);
@@ -156,7 +156,7 @@ private:
             break;
         }
         case 'Z':
-            cairo_close_path(cr_);
+            cairo_close_path(cairoContext_);
             controlPoint_ = currentPoint_ = startPoint_;
             break;
         default: return false;
@@ -180,18 +180,18 @@ private:
         const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (distanceToChord / (2 * halfChord));
         const double startAngle = std::atan2(from.y - centre.y, from.x - centre.x);
         const double endAngle = std::atan2(to.y - centre.y, to.x - centre.x);
-        cairo_save(cr_);
+        cairo_save(cairoContext_);
         const cairo_matrix_t fromCircle = ink::cairoMatrix(toCircle.inverse());
-        cairo_transform(cr_, &fromCircle);
+        cairo_transform(cairoContext_, &fromCircle);
         if (isClockwise)
-            cairo_arc(cr_, centre.x, centre.y, radius, startAngle, endAngle);
+            cairo_arc(cairoContext_, centre.x, centre.y, radius, startAngle, endAngle);
         else
-            cairo_arc_negative(cr_, centre.x, centre.y, radius, startAngle, endAngle);
-        cairo_restore(cr_);
+            cairo_arc_negative(cairoContext_, centre.x, centre.y, radius, startAngle, endAngle);
+        cairo_restore(cairoContext_);
         controlPoint_ = currentPoint_ = end;
     }
 
-    cairo_t* cr_;
+    cairo_t* cairoContext_;
     const char* position_;
     Point currentPoint_, startPoint_, controlPoint_;
     char lastCommand_ = 0;
@@ -266,7 +266,7 @@ cairo_line_cap_t lineCapNamed(std::string_view name) {
 
 class BoundsMeasurer {
 public:
-    BoundsMeasurer() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
+    BoundsMeasurer() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cairoContext_(cairo_create(surface_.get())) {}
 
     Rect measureFrame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const PaintStyle& paint) {
         Rect all;
@@ -315,14 +315,15 @@ private:
         const std::string_view kind = node.name();
         if (isChild == IsChild::Yes) {
             // A text with a box is as large as its box, whatever the text says.
-            if (const auto textBox = textParts(node).boxElement) return measureShape(textBox, place * transformOf(textBox), {});
+            if (const auto textBox = findTextElements(node).boxElement)
+                return measureShape(textBox, place * transformOf(textBox), {});
             if (kind == "g") return measureFrame(file, node, 0, place, paint);
             if (kind == "rect") return measureShape(node, place, {}); // a placeholder has bounds even without a fill
         }
         if (kind == "g" || kind == "a" || kind == "switch") return measureChildren(file, node, place, paint);
         if (kind == "svg") return measureInnerSvg(file, node, place, paint);
         if (kind == "use") return measureUsedElement(file, node, place, paint);
-        if (kind == "image") return measureLinkedFile(file, node, place);
+        if (kind == "image") return measureLinkedDrawing(file, node, place);
         if (kind == "text") return measureText(node, place);
         return measureShape(node, place, paint);
     }
@@ -343,11 +344,11 @@ private:
         if (!usedElement) return {};
         if (std::string_view(usedElement.name()) == "symbol")
             return measureChildren(file, usedElement, moved, paint.withPropertiesOf(usedElement));
-        ++followedReferenceCount_;
-        return followedReferenceCount_ <= maxFollowedReferences ? measureElement(file, usedElement, moved, paint) : Rect{};
+        ++resolvedReferenceCount_;
+        return resolvedReferenceCount_ <= maxResolvedReferences ? measureElement(file, usedElement, moved, paint) : Rect{};
     }
 
-    Rect measureLinkedFile(const File& file, pugi::xml_node image, const Matrix& place) {
+    Rect measureLinkedDrawing(const File& file, pugi::xml_node image, const Matrix& place) {
         const FilePtr linked = File::open(linkedPath(file, image));
         if (!linked) return {};
         const Matrix linkedPlace = place * linkedFileTransform(image, *linked);
@@ -356,22 +357,22 @@ private:
 
     Rect measureShape(pugi::xml_node node, const Matrix& place, const PaintStyle& paint) {
         if ((!paint.hasFill && !paint.hasStroke) || place.isSingular()) return {};
-        cairo_new_path(cr_.get());
+        cairo_new_path(cairoContext_.get());
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
-        cairo_set_matrix(cr_.get(), &matrix);
-        addShapeToPath(cr_.get(), node);
+        cairo_set_matrix(cairoContext_.get(), &matrix);
+        addShapeToPath(cairoContext_.get(), node);
         // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
-        cairo_identity_matrix(cr_.get());
+        cairo_identity_matrix(cairoContext_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.hasStroke && paint.strokeWidth > 0) {
             const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
-            cairo_set_line_width(cr_.get(), paint.strokeWidth * scale);
-            cairo_set_line_join(cr_.get(), lineJoinNamed(paint.lineJoin));
-            cairo_set_miter_limit(cr_.get(), numberProperty(node, "stroke-miterlimit", 4));
-            cairo_set_line_cap(cr_.get(), lineCapNamed(paint.lineCap));
-            cairo_stroke_extents(cr_.get(), &left, &top, &right, &bottom);
+            cairo_set_line_width(cairoContext_.get(), paint.strokeWidth * scale);
+            cairo_set_line_join(cairoContext_.get(), lineJoinNamed(paint.lineJoin));
+            cairo_set_miter_limit(cairoContext_.get(), numberProperty(node, "stroke-miterlimit", 4));
+            cairo_set_line_cap(cairoContext_.get(), lineCapNamed(paint.lineCap));
+            cairo_stroke_extents(cairoContext_.get(), &left, &top, &right, &bottom);
         } else {
-            cairo_path_extents(cr_.get(), &left, &top, &right, &bottom);
+            cairo_path_extents(cairoContext_.get(), &left, &top, &right, &bottom);
         }
         return {left, top, right - left, bottom - top};
     }
@@ -384,7 +385,7 @@ private:
         const std::string anchor = inheritedProperty(node, "text-anchor");
         const double widthBeforeX = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
         const double left = numberProperty(node, "x") - widthBeforeX;
-        const double top = numberProperty(node, "y") - LineMetrics::ascent * format.size; // y is the baseline
+        const double top = numberProperty(node, "y") - LineMetrics::ascentFactor * format.size; // y is the baseline
         return place.transformedBounds({left, top, area.width, area.height});
     }
 
@@ -400,9 +401,9 @@ private:
 
     static constexpr int maxDepth = 40;
 
-    ink::Surface surface_;
-    ink::Context cr_;
-    int recursionDepth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    ink::CairoSurface surface_;
+    ink::Context cairoContext_;
+    int recursionDepth_ = 0, resolvedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 } // namespace

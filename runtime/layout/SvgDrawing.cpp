@@ -91,16 +91,16 @@ bool isMetadata(pugi::xml_node node) {
 
 // Writes the SVG documents of a drawing. Usually, a drawing is one document. If the drawing contains a prerendered picture, it
 // has a document for everything behind the picture, and another document for everything in front of the picture.
-class Composer {
+class SvgComposer {
 public:
-    Composer(Drawing& drawing, Drawing::Content content) : drawing_(drawing), content_(content) {}
+    SvgComposer(Drawing& drawing, Drawing::Content content) : drawing_(drawing), content_(content) {}
 
     // Adds a layout to the drawing. `node` is the layout's SVG element: the root of the file, or an element inside the file.
     // Ignores the transform attribute of `node`, which only says where the parent shows the layout.
     void addLayout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         const bool isWholeFile = kind == "svg";
-        if (isWholeFile && canShowPictureHere()) {
+        if (isWholeFile && canInsertPicture()) {
             if (auto picture = findPrerenderedPicture(prerenderedPictureName(file))) {
                 addPicture(file, std::move(picture));
                 return;
@@ -128,7 +128,7 @@ public:
 
 private:
     using Names = std::vector<std::string_view>;
-    struct Group {
+    struct SvgGroup {
         std::string tag;
         Matrix matrix;       // converts the units of the group's content to the units of the whole drawing
         bool withoutEffects; // true: neither the group nor its parents have effects such as opacity or filters
@@ -137,9 +137,9 @@ private:
     Matrix currentMatrix() const { return groups_.empty() ? Matrix() : groups_.back().matrix; }
     // Returns true if a prerendered picture can replace a linked file at the current position. The SVG document is split at this
     // position, so the picture must not be inside an element that has to stay in one piece.
-    bool canShowPictureHere() const {
+    bool canInsertPicture() const {
         const bool canSplitDocument = openUnsplittableElementCount_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
-        return drawing_.pictureMode_ == Drawing::Pictures::Prerendered && canSplitDocument &&
+        return drawing_.pictureMode_ == Drawing::PictureMode::Prerendered && canSplitDocument &&
                scaleOf(currentMatrix()) <= maxPrerenderedScale;
     }
 
@@ -166,9 +166,9 @@ private:
             for (std::size_t i = 0; i < groups_.size(); ++i) document_ += "</g>";
             drawing_.parts_.push_back({.svg = std::move(document_)});
             document_.clear();
-            filesWithAddedDefinitions_.clear();
+            addedDefinitionFiles_.clear();
             for (const File* openFile : openFiles_) addDefinitions(*openFile);
-            for (const Group& group : groups_) document_ += group.tag;
+            for (const SvgGroup& group : groups_) document_ += group.tag;
             hasContent_ = false;
         }
         const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
@@ -227,7 +227,7 @@ private:
     // Adds the gradients, filters and other definitions of a file to the current SVG document, unless the document already
     // contains them.
     void addDefinitions(const File& file) {
-        const bool isNew = filesWithAddedDefinitions_.insert(&file).second;
+        const bool isNew = addedDefinitionFiles_.insert(&file).second;
         if (!isNew) return;
         const bool hadContent = hasContent_;
         ++openUnsplittableElementCount_;
@@ -253,19 +253,19 @@ private:
             if (isFrame(node))
                 addElement(file, node, {"display"}); // without this attribute, because it hides all frames except one
             else
-                addChild(file, node);
+                addVisibleElement(file, node);
         }
     }
 
     // Adds an element of the visible drawing. Ignores definitions, for example filters and masks. Use addElement() for the parts
     // of a definition.
-    void addChild(const File& file, pugi::xml_node node) {
+    void addVisibleElement(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool hasName = !nameOf(node).empty();
         const std::string_view kind = node.name();
         const bool isPlaceholder = hasName && kind == "rect"; // a placeholder is never drawn
         if (isPlaceholder || (hasName && content_ == Drawing::Content::Decoration)) return;
-        const bool isNestedLayout = hasName && kind == "g" && !textParts(node);
+        const bool isNestedLayout = hasName && kind == "g" && !findTextElements(node);
         if (isNestedLayout) {
             openSvgGroup("<g" + attributeText(file, node) + ">", transformOf(node));
             addContents(file, node, 0);
@@ -310,7 +310,7 @@ private:
         const bool isDefinitionPart = isInsideDefinition(node);
         for (const auto child : node.children()) {
             if (!isDefinitionPart)
-                addChild(file, child);
+                addVisibleElement(file, child);
             else if (!isMetadata(child))
                 addElement(file, child);
         }
@@ -328,11 +328,11 @@ private:
     // Replaces a <use> element with a copy of the element to which it refers. A reference would not always work: the drawing may
     // show only a part of the file, and the other element may be in another part.
     void addCopy(const File& file, pugi::xml_node use, pugi::xml_node usedElement, const Names& except) {
-        ++followedReferenceCount_;
-        if (followedReferenceCount_ == maxFollowedReferences + 1)
+        ++resolvedReferenceCount_;
+        if (resolvedReferenceCount_ == maxResolvedReferences + 1)
             log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
-        if (followedReferenceCount_ > maxFollowedReferences) return;
-        openOuterAndInnerSvgGroup(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
+        if (resolvedReferenceCount_ > maxResolvedReferences) return;
+        openNestedSvgGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
         ++copyDepth_;
         addElement(file, usedElement, {"display"});
         --copyDepth_;
@@ -347,7 +347,7 @@ private:
             log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
             return;
         }
-        openOuterAndInnerSvgGroup(file, image, except, linkedFileTransform(image, *linked));
+        openNestedSvgGroups(file, image, except, linkedFileTransform(image, *linked));
         addLayout(*linked, linked->root(), 0);
         closeSvgGroup();
         closeSvgGroup();
@@ -355,7 +355,7 @@ private:
 
     // Opens the groups for an element that shows another drawing. The outer group has the attributes of `node`. The inner group
     // moves the other drawing to its place.
-    void openOuterAndInnerSvgGroup(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
+    void openNestedSvgGroups(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
         const bool ignoresTransform = std::ranges::find(except, "transform") != except.end();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
         openSvgGroup("<g" + attributeText(file, node, except) + ">", ignoresTransform ? Matrix() : transformOf(node));
@@ -369,30 +369,30 @@ private:
     Drawing& drawing_;
     Drawing::Content content_;
     std::string document_;               // the current SVG document
-    std::vector<Group> groups_;          // all groups that are open at the end of `document_`
+    std::vector<SvgGroup> groups_;       // all groups that are open at the end of `document_`
     std::vector<const File*> openFiles_; // the files to which these groups belong
-    std::set<const File*> filesWithAddedDefinitions_;
+    std::set<const File*> addedDefinitionFiles_;
     bool hasContent_ = false;              // true if the current SVG document has visible content
     int openUnsplittableElementCount_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
     int copyDepth_ = 0; // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
-    int recursionDepth_ = 0, followedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
+    int recursionDepth_ = 0, resolvedReferenceCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
-Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures)
+Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, Content content, PictureMode pictures)
     : area_(expandedToWholePixels(frameBounds(file, layout, frame))), pictureMode_(pictures) {
-    Composer composer(*this, content);
+    SvgComposer composer(*this, content);
     composer.addLayout(file, layout, frame);
     composer.finish();
 }
 
-std::string Drawing::svgDocument(const Part& part) const {
+std::string Drawing::svgDocument(const DrawingPart& part) const {
     return fmt::format(
         "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\"{}\" height=\"{}\" "
         "viewBox=\"{} {} {} {}\">{}</svg>",
         area_.width, area_.height, area_.x, area_.y, area_.width, area_.height, part.svg);
 }
 
-std::string Drawing::svg() const { return svgDocument(parts_.empty() ? Part() : parts_.front()); }
+std::string Drawing::svg() const { return svgDocument(parts_.empty() ? DrawingPart() : parts_.front()); }
 
 namespace {
 
@@ -439,7 +439,7 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
     if (place.isSingular()) return; // the drawing has no width or no height
 
     // Draw the parts from back to front.
-    for (const Part& part : parts_) {
+    for (const DrawingPart& part : parts_) {
         // If the part is a picture, only draw it. `pictureMatrix` is its place in the drawing.
         if (part.picture) {
             into.draw(*part.picture, place * part.pictureMatrix);
@@ -450,7 +450,7 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
         // source. At a large scale, the PNG file would look blurred, so do not use it then.
         const std::string svg = svgDocument(part);
         const bool canUsePicture =
-            pictureMode_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
+            pictureMode_ == PictureMode::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
         const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
 
         // Draw the PNG file if there is one. It shows the rectangle `area_` of the drawing, so move it to the corner of this
@@ -466,7 +466,7 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
 // shadows. The asset compiler renders these parts in advance, so that the game only has to load the finished pictures.
 std::vector<Drawing::PartToPrerender> Drawing::partsToPrerender() const {
     std::vector<PartToPrerender> found;
-    for (const Part& part : parts_) {
+    for (const DrawingPart& part : parts_) {
         const bool isRenderedAlready = part.picture != nullptr;
         if (isRenderedAlready) continue;
         const std::string svg = svgDocument(part);
@@ -507,7 +507,7 @@ std::string prerenderedPictureName(const File& file) {
 Bitmap renderPicture(const File& file) {
     const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
     Bitmap picture(int(area.width), int(area.height));
-    const Drawing drawing(file, file.root(), 0, Drawing::Content::Everything, Drawing::Pictures::None);
+    const Drawing drawing(file, file.root(), 0, Drawing::Content::Everything, Drawing::PictureMode::None);
     drawing.render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
     return picture;
 }

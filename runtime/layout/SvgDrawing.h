@@ -14,8 +14,8 @@ namespace rt::svg {
 class Drawing {
 public:
     enum class Content { Everything, Decoration }; // Decoration: everything except the named children
-    enum class Pictures { None, Prerendered };     // Prerendered: uses the pictures that the asset compiler has rendered
-    Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures);
+    enum class PictureMode { None, Prerendered };  // Prerendered: uses the pictures that the asset compiler has rendered
+    Drawing(const File& file, pugi::xml_node layout, int frame, Content content, PictureMode pictures);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
     // Returns the drawing as an SVG document. Only allowed if the constructor was called with Pictures::None.
@@ -31,16 +31,16 @@ public:
     std::vector<PartToPrerender> partsToPrerender() const;
 
 private:
-    friend class Composer;
-    struct Part { // either a piece of SVG or a picture
+    friend class SvgComposer;
+    struct DrawingPart { // either a piece of SVG or a picture
         std::string svg;
         std::shared_ptr<const Bitmap> picture = nullptr;
         Matrix pictureMatrix = {};
     };
-    std::string svgDocument(const Part& part) const;
-    std::vector<Part> parts_; // from back to front
+    std::string svgDocument(const DrawingPart& part) const;
+    std::vector<DrawingPart> parts_; // from back to front
     Rect area_;
-    Pictures pictureMode_;
+    PictureMode pictureMode_;
 };
 
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.

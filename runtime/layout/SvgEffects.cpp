@@ -12,23 +12,23 @@ namespace rt::svg {
 namespace {
 
 // An intermediate image in a filter, described by the changes that were applied to the source drawing.
-struct FilterImage {
-    bool isUnchangedDrawing = false; // true if the image is the unchanged source drawing
-    bool hasShapeOfDrawing = false;  // false if the whole image has one colour (feFlood)
-    bool hasOwnColor = false;        // false if the image has the colours of the source drawing
-    double blurX = 0, blurY = 0;     // standard deviations
+struct FilteredImage {
+    bool isOriginalDrawing = false; // true if the image is the unchanged source drawing
+    bool hasShape = false;          // false if the whole image has one colour (feFlood)
+    bool hasOwnColor = false;       // false if the image has the colours of the source drawing
+    double blurX = 0, blurY = 0;    // standard deviations
     double offsetX = 0, offsetY = 0;
     double spread = 0; // distance by which the shape was enlarged on each side
     Color color = 0;
-    double alpha = 1, strength = 1;        // `strength` multiplies the alpha of a blurred edge and is at least 1
-    bool onlyInsideShape = false;          // true if the image only shows the inside of the shape, as for an inner glow
-    std::vector<FilterImage> mergedImages; // if not empty, the image consists of these images, from back to front
+    double alpha = 1, strength = 1;          // `strength` multiplies the alpha of a blurred edge and is at least 1
+    bool onlyInsideShape = false;            // true if the image only shows the inside of the shape, as for an inner glow
+    std::vector<FilteredImage> mergedImages; // if not empty, the image consists of these images, from back to front
 
     // True for a copy of the drawing that was changed, for example a shadow.
-    bool isChangedCopy() const { return hasShapeOfDrawing && !isUnchangedDrawing; }
-    bool isRectangleOfOneColor() const { return !hasShapeOfDrawing; }
+    bool isEffect() const { return hasShape && !isOriginalDrawing; }
+    bool isRectangleOfOneColor() const { return !hasShape; }
     void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
-    void setColor(const FilterImage& flood) {
+    void copyColorFrom(const FilteredImage& flood) {
         hasOwnColor = true;
         color = flood.color;
         alpha *= flood.alpha;
@@ -37,10 +37,10 @@ struct FilterImage {
 
 class FilterReader {
 public:
-    FilterImage read(pugi::xml_node filter) {
-        FilterImage last;
-        last.isUnchangedDrawing = true;
-        last.hasShapeOfDrawing = true;
+    FilteredImage read(pugi::xml_node filter) {
+        FilteredImage last;
+        last.isOriginalDrawing = true;
+        last.hasShape = true;
         for (const auto node : filter.children()) {
             if (node.type() != pugi::node_element) continue;
             last = applyFilterElement(node, last);
@@ -51,13 +51,13 @@ public:
 
 private:
     // Returns the image that the attribute `name` selects; by default the result of the previous element.
-    FilterImage inputImage(pugi::xml_node node, const char* name, const FilterImage& previous) const {
+    FilteredImage inputImage(pugi::xml_node node, const char* name, const FilteredImage& previous) const {
         const std::string in = node.attribute(name).value();
         if (in.empty()) return previous;
         if (in == "SourceGraphic" || in == "SourceAlpha") {
-            FilterImage source;
-            source.hasShapeOfDrawing = true;
-            source.isUnchangedDrawing = in == "SourceGraphic";
+            FilteredImage source;
+            source.hasShape = true;
+            source.isOriginalDrawing = in == "SourceGraphic";
             source.hasOwnColor = in == "SourceAlpha";
             return source;
         }
@@ -66,55 +66,55 @@ private:
     }
 
     // Applies one element of the filter, such as <feGaussianBlur>.
-    FilterImage applyFilterElement(pugi::xml_node node, const FilterImage& previous) const {
+    FilteredImage applyFilterElement(pugi::xml_node node, const FilteredImage& previous) const {
         const std::string_view kind = node.name();
         if (kind == "feMerge") {
-            FilterImage merge;
+            FilteredImage merge;
             for (const auto part : node.children("feMergeNode")) merge.mergedImages.push_back(inputImage(part, "in", previous));
             return merge;
         }
         if (kind == "feFlood") {
-            FilterImage flood;
+            FilteredImage flood;
             flood.hasOwnColor = true;
             flood.color = parseColor(property(node, "flood-color")).value_or(0);
             flood.alpha = numberProperty(node, "flood-opacity", 1);
             return flood;
         }
-        const FilterImage input = inputImage(node, "in", previous);
+        const FilteredImage input = inputImage(node, "in", previous);
         if (kind == "feComposite" || kind == "feBlend")
             return combine(node.attribute("operator").value(), input, inputImage(node, "in2", previous));
-        return changeImage(node, input);
+        return applyEffect(node, input);
     }
 
     // Combines two images as <feComposite> does. The cases below cover the ways in which glows and shadows are usually built.
-    static FilterImage combine(std::string_view mode, const FilterImage& in, const FilterImage& in2) {
-        if (mode == "in" && in.hasShapeOfDrawing != in2.hasShapeOfDrawing) {
+    static FilteredImage combine(std::string_view mode, const FilteredImage& in, const FilteredImage& in2) {
+        if (mode == "in" && in.hasShape != in2.hasShape) {
             // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
-            FilterImage shape = in.hasShapeOfDrawing ? in : in2;
-            shape.setColor(in.hasShapeOfDrawing ? in2 : in);
-            shape.isUnchangedDrawing = false;
+            FilteredImage shape = in.hasShape ? in : in2;
+            shape.copyColorFrom(in.hasShape ? in2 : in);
+            shape.isOriginalDrawing = false;
             return shape;
         }
         if (mode == "out") {
             // One image is cut out of the other. This is the first step of an inner glow, which begins at the edge of the shape.
             const bool isBlurredOrMoved = in.blurX > 0 || in.offsetX != 0 || in.offsetY != 0;
-            FilterImage glow = in.hasShapeOfDrawing && !in.isUnchangedDrawing && isBlurredOrMoved ? in : in2;
-            if (!in.hasShapeOfDrawing) glow.setColor(in);
+            FilteredImage glow = in.hasShape && !in.isOriginalDrawing && isBlurredOrMoved ? in : in2;
+            if (!in.hasShape) glow.copyColorFrom(in);
             glow.onlyInsideShape = true;
-            glow.isUnchangedDrawing = false;
+            glow.isOriginalDrawing = false;
             return glow;
         }
         // The last step of an inner glow: the glow is clipped to the shape.
         if (mode == "in" || mode == "atop" || mode == "arithmetic") return in2.onlyInsideShape && !in.onlyInsideShape ? in2 : in;
-        FilterImage merge;
+        FilteredImage merge;
         merge.mergedImages = {in2, in};
         return merge;
     }
 
     // Applies an element that has only one input image.
-    static FilterImage changeImage(pugi::xml_node node, FilterImage result) {
+    static FilteredImage applyEffect(pugi::xml_node node, FilteredImage result) {
         const std::string_view kind = node.name();
-        result.isUnchangedDrawing = false;
+        result.isOriginalDrawing = false;
         if (kind == "feGaussianBlur") {
             const auto deviation = parseNumbers(node.attribute("stdDeviation").value());
             if (deviation.empty()) return result;
@@ -141,17 +141,17 @@ private:
         return result;
     }
 
-    std::map<std::string, FilterImage> namedImages_;
+    std::map<std::string, FilteredImage> namedImages_;
 };
 
 // Appends all images of which a filter's result consists, from back to front.
-void collectImages(const FilterImage& result, std::vector<FilterImage>& images) {
+void collectImages(const FilteredImage& result, std::vector<FilteredImage>& images) {
     if (result.mergedImages.empty()) images.push_back(result);
-    for (const FilterImage& image : result.mergedImages) collectImages(image, images);
+    for (const FilteredImage& image : result.mergedImages) collectImages(image, images);
 }
 
-std::vector<FilterImage> imagesOf(pugi::xml_node filter) {
-    std::vector<FilterImage> images;
+std::vector<FilteredImage> imagesOf(pugi::xml_node filter) {
+    std::vector<FilteredImage> images;
     collectImages(FilterReader().read(filter), images);
     return images;
 }
@@ -176,7 +176,7 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 
 // A filter shows one or more copies of a drawing, for example the drawing itself and its shadow. Returns the area of one copy.
 // `area` is the area of the drawing. `filterToArea` converts the filter's coordinates to the coordinates of `area`.
-Rect areaOfCopy(const FilterImage& copy, const Rect& area, const Matrix& filterToArea) {
+Rect areaOfCopy(const FilteredImage& copy, const Rect& area, const Matrix& filterToArea) {
     // The factor by which `filterToArea` enlarges lengths. It is the square root of the factor for areas.
     const double scale = std::sqrt(std::abs(filterToArea.a * filterToArea.d - filterToArea.b * filterToArea.c));
 
@@ -196,8 +196,8 @@ Rect areaOfCopy(const FilterImage& copy, const Rect& area, const Matrix& filterT
 // top of each other, for example a drawing and its shadow. Each image that is a changed copy of the drawing becomes one effect.
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
-    for (const FilterImage& image : imagesOf(filter)) {
-        if (!image.isChangedCopy()) continue; // for example the drawing itself
+    for (const FilteredImage& image : imagesOf(filter)) {
+        if (!image.isEffect()) continue; // for example the drawing itself
 
         // Copy the properties that all kinds of effects have.
         FilterEffect effect;
@@ -241,14 +241,14 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
 // area without the filter. The filter has its own coordinates, and `filterToArea` converts them to the coordinates of `area`.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& filterToArea) {
     // A filter puts several copies of the drawing on top of each other, for example the drawing itself and its shadow.
-    const std::vector<FilterImage> copies = imagesOf(filter);
+    const std::vector<FilteredImage> copies = imagesOf(filter);
 
     // Filters that also paint a rectangle in one colour are not supported, because the game's drawings do not use them.
-    if (std::ranges::any_of(copies, &FilterImage::isRectangleOfOneColor)) return area;
+    if (std::ranges::any_of(copies, &FilteredImage::isRectangleOfOneColor)) return area;
 
     // Find the rectangle that contains all copies.
     Rect bounds;
-    for (const FilterImage& copy : copies) bounds = bounds.united(areaOfCopy(copy, area, filterToArea));
+    for (const FilteredImage& copy : copies) bounds = bounds.united(areaOfCopy(copy, area, filterToArea));
     return bounds.intersected(filterRegion(filter, area, filterToArea)); // a filter draws nothing outside its region
 }
 

@@ -20,22 +20,22 @@ std::function<double(const HttpRequest&)> responseDelay;
 
 class HttpClient : public Http {
 public:
-    RequestId send(HttpRequest request, Owner* owner, DoneCallback done, ProgressCallback progress) override {
+    RequestId send(HttpRequest request, CallbackOwner* owner, DoneCallback done, ProgressCallback progress) override {
         const RequestId id = ++lastId;
         PendingRequest pending{.owner = weakRefOf(owner),
                                .urlForLog = request.neverLogFailures ? "" : withoutQuery(request.url),
                                .doneCallback = std::move(done),
                                .progressCallback = std::move(progress),
-                               .isFile = request.url.starts_with("file:")};
+                               .hasFileUrl = request.url.starts_with("file:")};
         if (responseDelay) { // only in tests; see delayResponses()
             const double delay = responseDelay(request);
             pending.willTimeOut = delay >= request.idleTimeout;
             pending.deliveryTime = gameMilliseconds() + std::min(delay, request.idleTimeout);
             request.idleTimeout = std::numeric_limits<double>::infinity();
         }
-        const bool isReachable = network_ != Network::Off || pending.isFile;
+        const bool isReachable = network_ != NetworkAccess::Off || pending.hasFileUrl;
         pendingRequests_.emplace(id, std::move(pending));
-        const bool loopbackOnly = network_ != Network::All;
+        const bool loopbackOnly = network_ != NetworkAccess::All;
         if (isReachable)
             transfers_.start(id, std::move(request), loopbackOnly);
         else
@@ -53,12 +53,12 @@ public:
                            [](const auto& entry) { return entry.second.owner.isAlive(); });
     }
 
-    void setNetwork(Network network) override {
+    void setNetwork(NetworkAccess network) override {
         if (network == network_) return;
         network_ = network;
-        if (network != Network::Off) return;
+        if (network != NetworkAccess::Off) return;
         for (const auto& [id, request] : pendingRequests_) {
-            if (request.isFile) continue;
+            if (request.hasFileUrl) continue;
             transfers_.cancel(id);
             postNetworkError(id, {.error = "no network"}); // the server may have received the request, so `unsent` is false
         }
@@ -81,7 +81,7 @@ public:
         }
         const HttpResult delayedResult =
             request->second.willTimeOut ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
-        timers().afterMilliseconds(delay, permanentOwner(), [id, delayedResult] { onResultDue(id, delayedResult); });
+        timers().afterMilliseconds(delay, permanentCallbackOwner(), [id, delayedResult] { deliverResult(id, delayedResult); });
     }
 
     void reportResult(RequestId id, const HttpResult& result) {
@@ -101,7 +101,7 @@ private:
         std::string urlForLog; // for the log, without the query; empty: do not log failures
         DoneCallback doneCallback;
         ProgressCallback progressCallback;
-        bool isFile = false; // true if the URL starts with "file:", so that the request needs no network
+        bool hasFileUrl = false; // true if the URL starts with "file:", so that the request needs no network
         // For tests, see delayResponses(). `deliveryTime` is the earliest game time, in milliseconds, at which the result may be
         // delivered.
         double deliveryTime = 0;
@@ -109,14 +109,14 @@ private:
     };
 
     static void postNetworkError(RequestId id, const HttpResult& result) {
-        mailbox::post([id, result] { onResultDue(id, result); });
+        mailbox::post([id, result] { deliverResult(id, result); });
     }
     static void onProgress(RequestId id, double received, double total);
     static void onResultArrived(RequestId id, const HttpResult& result);
-    static void onResultDue(RequestId id, const HttpResult& result);
+    static void deliverResult(RequestId id, const HttpResult& result);
 
     std::map<RequestId, PendingRequest> pendingRequests_;
-    Network network_ = Network::All;
+    NetworkAccess network_ = NetworkAccess::All;
     Transfers transfers_{{&onProgress, &onResultArrived}};
 };
 
@@ -133,7 +133,7 @@ void HttpClient::onResultArrived(RequestId id, const HttpResult& result) {
     if (instance()) instance()->deliverWhenDue(id, result);
 }
 
-void HttpClient::onResultDue(RequestId id, const HttpResult& result) {
+void HttpClient::deliverResult(RequestId id, const HttpResult& result) {
     if (instance()) instance()->reportResult(id, result);
 }
 

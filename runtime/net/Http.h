@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <cstdint>
 #include <functional>
@@ -42,7 +42,7 @@ struct HttpResult {
 using RequestId = std::uint64_t;
 
 // Which servers the game can reach: none, only servers on this machine, or all. "file:" URLs can always be read.
-enum class Network { Off, Loopback, All };
+enum class NetworkAccess { Off, Loopback, All };
 
 // Sends HTTP requests. `done` is called once when a request has succeeded or failed, but not if the request was cancelled.
 class Http {
@@ -54,16 +54,16 @@ public:
 
     virtual ~Http() = default;
     // Always returns before `done` is called, even if the request fails immediately.
-    virtual RequestId send(HttpRequest request, Owner* owner, DoneCallback done, ProgressCallback progress = {}) = 0;
-    RequestId get(std::string url, Owner* owner, DoneCallback done) {
+    virtual RequestId send(HttpRequest request, CallbackOwner* owner, DoneCallback done, ProgressCallback progress = {}) = 0;
+    RequestId get(std::string url, CallbackOwner* owner, DoneCallback done) {
         HttpRequest request;
         request.url = std::move(url);
         return send(std::move(request), owner, std::move(done));
     }
-    virtual void cancel(RequestId& id) = 0;       // also sets `id` to 0
-    virtual bool hasPendingRequests() const = 0;  // true if a request is pending and its owner is still alive
-    virtual void setNetwork(Network network) = 0; // Network::Off also makes pending requests fail
-    void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
+    virtual void cancel(RequestId& id) = 0;             // also sets `id` to 0
+    virtual bool hasPendingRequests() const = 0;        // true if a request is pending and its owner is still alive
+    virtual void setNetwork(NetworkAccess network) = 0; // Network::Off also makes pending requests fail
+    void setOnline(bool on) { setNetwork(on ? NetworkAccess::All : NetworkAccess::Off); }
 };
 
 Http& http();
@@ -80,7 +80,7 @@ std::string fileUrl(std::string_view path);
 
 // Polls a URL and calls `changed` when the URL becomes reachable or unreachable. The first result after start() is always
 // reported.
-class ReachabilityMonitor : public Owner {
+class ReachabilityMonitor : public CallbackOwner {
 public:
     ReachabilityMonitor(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
     ~ReachabilityMonitor() override;

@@ -16,7 +16,7 @@ struct ReachabilityMonitor::State {
 
     // The lambda below shares the ownership of `state`. Otherwise, `state` would be destroyed too early if the callback
     // `onChanged` destroys the ReachabilityMonitor.
-    static void poll(const std::shared_ptr<State>& state, Owner* owner) {
+    static void poll(const std::shared_ptr<State>& state, CallbackOwner* owner) {
         const bool isPolling = state->pollRequestId != 0;
         if (isPolling) return;
         state->pollRequestId = http().send(state->request, owner, [state](const HttpResult& result) {

@@ -92,7 +92,7 @@ struct Transfers::Transfer {
     bool tooLarge = false, timedOut = false;
     // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
     // a DNS lookup.
-    bool isForbidden = false;
+    bool isNetworkDisabled = false;
     bool neverRetry = false;
     long sendCount = 0;                // how often the request was sent, including redirects; 0: there was no connection
     char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; may contain the password for a proxy
@@ -137,7 +137,7 @@ struct Transfers::Transfer {
         }
         if (isLocalServer || start.loopbackOnly) setOption(CURLOPT_PROXY, ""); // do not use a proxy
         if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackSocket);
-        isForbidden = start.loopbackOnly && !isLocalServer && !startsWithIgnoringCase(url, "file:");
+        isNetworkDisabled = start.loopbackOnly && !isLocalServer && !startsWithIgnoringCase(url, "file:");
         setContent();
         setHeaders();
     }
@@ -269,7 +269,7 @@ Transfers::~Transfers() {
     thread_.join();
     // The mailbox expects one message for each transfer, also if the transfer was never started.
     while (!transfers_.empty()) finishWithoutResult(*transfers_.begin()->second);
-    for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postExpectedMessage([] {});
+    for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postResultCallback([] {});
     curl_multi_cleanup(curlMulti_);
     curl_global_cleanup();
 }
@@ -328,7 +328,7 @@ bool Transfers::startAndCancelTransfers() {
         const RequestId id = newTransfer.id;
         std::unique_ptr<Transfer>& transfer = transfers_[id];
         transfer = std::make_unique<Transfer>(std::move(newTransfer), listener_);
-        if (transfer->isForbidden)
+        if (transfer->isNetworkDisabled)
             finish(*transfer, CURLE_COULDNT_CONNECT);
         else
             curl_multi_add_handle(curlMulti_, transfer->curlHandle);
@@ -376,16 +376,16 @@ void Transfers::finish(Transfer& transfer, int code) {
 
     // Put a function into the mailbox. The game's thread soon calls this function, which passes the result to the listener.
     //
-    // There are two functions for this, post() and postExpectedMessage(). Each transfer must call postExpectedMessage() exactly
+    // There are two functions for this, post() and postResultCallback(). Each transfer must call postResultCallback() exactly
     // once, because the mailbox counts how many transfers have not ended yet.
-    mailbox::postExpectedMessage(
+    mailbox::postResultCallback(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer); // also deletes `transfer`
 }
 
 void Transfers::finishWithoutResult(Transfer& transfer) {
     // The mailbox still expects a result for this transfer. Post an empty function, so that nobody waits for the result.
-    mailbox::postExpectedMessage([] {});
+    mailbox::postResultCallback([] {});
     remove(transfer);
 }
 

@@ -18,7 +18,7 @@ struct BonePose {
 
 } // namespace
 
-struct Armature::Pose {
+struct Armature::AnimationState {
     struct AnimatedBone {
         // Must be called when the picture shows another region of the atlas. Places the picture so that its pivot lies at the
         // bone's origin.
@@ -36,7 +36,7 @@ struct Armature::Pose {
             shownRegionName = regionName;
         }
 
-        DisplayPtr picture;
+        DisplayObjectPtr picture;
         Matrix matrixRelativeToBone; // position, scale and rotation of the picture
         double alphaRelativeToBone = 1;
         // How the animation changes the bone's rest pose: now, and when the current state began.
@@ -71,14 +71,14 @@ struct Armature::Pose {
 
     // Called by play(). If a listener of the old animation has called play(), the old animation does not continue after this
     // listener.
-    void stopOldAnimation() {
+    void stopCurrentAnimation() {
         wasPlayCalled = true;
         elapsed = fadeElapsed = fadeDuration = 0;
     }
 
     // Starts an animation. During the time `fade`, the bones move gradually from their current places into the animation.
     void startAnimation(const Rig::State& animation, int repetitions, Ticks fade) {
-        state = &animation;
+        currentAnimation = &animation;
         repetitionsLeft = repetitions;
         fadeDuration = fade;
         for (AnimatedBone& bone : animatedBones) bone.oldChangeFromRestPose = bone.changeFromRestPose;
@@ -87,7 +87,7 @@ struct Armature::Pose {
     BonePose updateBone(std::size_t index, const Rig::Bone& bone);
 
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
-    const Rig::State* state = nullptr;
+    const Rig::State* currentAnimation = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
     static constexpr int endless = 0;
@@ -99,21 +99,21 @@ struct Armature::Pose {
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
-    : rig_(std::move(rig)), atlas_(std::move(atlas)), pose_(std::make_unique<Pose>()) {
-    pose_->animatedBones.resize(rig_->bones.size());
+    : rig_(std::move(rig)), atlas_(std::move(atlas)), animationState_(std::make_unique<AnimationState>()) {
+    animationState_->animatedBones.resize(rig_->bones.size());
 }
 
 Armature::~Armature() = default;
 
 // Creates the pictures of this figure. An armature is an animated figure that consists of bones, and each bone carries a picture.
-// Called once, directly after the armature was created. `rig_` contains the bones and animations from the figure's file. `pose_`
-// contains the bones' current positions and pictures.
+// Called once, directly after the armature was created. `rig_` contains the bones and animations from the figure's file.
+// `animationState_` contains the bones' current positions and pictures.
 void Armature::onCreated() {
     Sprite::onCreated();
     setName(rig_->name);
     for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
+        AnimationState::AnimatedBone& animatedBone = animationState_->animatedBones[i];
 
         // Create what the bone carries: another armature, or a picture from the atlas. An atlas is a large picture that contains
         // many small ones.
@@ -149,8 +149,8 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const bool exists = found != rig_->states.end();
     state_ = stateName;
     playing_ = true;
-    pose_->stopOldAnimation();
-    pose_->isStateMissing = !exists; // if true, advance() only sends COMPLETE
+    animationState_->stopCurrentAnimation();
+    animationState_->isStateMissing = !exists; // if true, advance() only sends COMPLETE
     if (!exists) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
         return false;
@@ -159,7 +159,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const Rig::State& animation = found->second;
     const int repetitions = times < 0 ? animation.repetitions : times;
     const Ticks fade = ticks(fadeIn < 0 ? animation.fadeInSeconds : fadeIn);
-    pose_->startAnimation(animation, repetitions, fade);
+    animationState_->startAnimation(animation, repetitions, fade);
     playNestedArmatures(); // a bone can also carry another figure
     updatePose();          // moves the bones and their pictures
     return true;
@@ -169,9 +169,9 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
 // also starts an animation of each nested armature. A state is an animation with a name.
 void Armature::playNestedArmatures() {
     // The animations that the figure's file selects for the nested armatures. The key is the index of the bone.
-    const auto& nestedStates = pose_->state->nestedStates;
+    const auto& nestedStates = animationState_->currentAnimation->nestedStates;
     for (std::size_t boneIndex = 0; boneIndex < rig_->bones.size(); ++boneIndex) {
-        const ArmaturePtr nestedArmature = pose_->nestedArmature(*rig_, boneIndex);
+        const ArmaturePtr nestedArmature = animationState_->nestedArmature(*rig_, boneIndex);
         if (!nestedArmature) continue; // the bone shows a picture
 
         // If the file selects no animation, play the animation that has the same name as the figure's animation.
@@ -185,9 +185,10 @@ void Armature::playNestedArmatures() {
 
 void Armature::stop() {
     playing_ = false;
-    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
+    for (std::size_t i = 0; i < animationState_->animatedBones.size(); ++i) {
         if (!rig_->bones[i].nestedRig) continue;
-        if (auto* nestedArmature = dynamic_cast<Armature*>(pose_->animatedBones[i].picture.get())) nestedArmature->stop();
+        if (auto* nestedArmature = dynamic_cast<Armature*>(animationState_->animatedBones[i].picture.get()))
+            nestedArmature->stop();
     }
 }
 
@@ -205,7 +206,7 @@ std::vector<std::string> Armature::boneNames() const {
 
 DisplayObject* Armature::bonePicture(std::string_view bone) const {
     const int index = rig_->boneIndex(bone);
-    return index < 0 ? nullptr : pose_->animatedBones[std::size_t(index)].picture.get();
+    return index < 0 ? nullptr : animationState_->animatedBones[std::size_t(index)].picture.get();
 }
 
 // Called when a bone gets a new picture. Returns the container into which the new picture must be inserted, and the picture's
@@ -213,14 +214,14 @@ DisplayObject* Armature::bonePicture(std::string_view bone) const {
 Armature::PicturePlace Armature::placeForNewPicture(std::size_t bone) {
     // If the bone has a visible picture, the new picture takes its place. The old picture may be in another container than this
     // armature, because the game can call moveBonePictureTo().
-    const DisplayPtr& oldPicture = pose_->animatedBones[bone].picture;
+    const DisplayObjectPtr& oldPicture = animationState_->animatedBones[bone].picture;
     Sprite* const oldContainer = oldPicture ? oldPicture->parent() : nullptr;
     if (oldContainer) return {oldContainer, oldContainer->indexOf(*oldPicture)};
 
     // Otherwise, the new picture belongs into this armature. Later bones are in front of this bone. So insert the picture
     // directly behind the picture of the next bone that has one.
-    for (std::size_t i = bone + 1; i < pose_->animatedBones.size(); ++i) {
-        const DisplayPtr& pictureInFront = pose_->animatedBones[i].picture;
+    for (std::size_t i = bone + 1; i < animationState_->animatedBones.size(); ++i) {
+        const DisplayObjectPtr& pictureInFront = animationState_->animatedBones[i].picture;
         if (pictureInFront && pictureInFront->parent() == this) return {this, indexOf(*pictureInFront)};
     }
     return {this, childCount()}; // in front of all other pictures
@@ -228,14 +229,14 @@ Armature::PicturePlace Armature::placeForNewPicture(std::size_t bone) {
 
 // Replaces the picture of a bone. For example, the figure that marks the player's level on the map carries the player's photo.
 // `picture` can be null. The bone then shows nothing.
-void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
+void Armature::setBonePicture(std::string_view bone, DisplayObjectPtr picture) {
     // Find the bone by its name.
     const int boneIndex = rig_->boneIndex(bone);
     if (boneIndex < 0) {
         log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
         return;
     }
-    Pose::AnimatedBone& animatedBone = pose_->animatedBones[std::size_t(boneIndex)];
+    AnimationState::AnimatedBone& animatedBone = animationState_->animatedBones[std::size_t(boneIndex)];
     if (animatedBone.picture == picture) return;
 
     // Remove the old picture. Find its place first, because the new picture needs the same place.
@@ -269,7 +270,7 @@ void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int i
     }
 
     // Move its picture. addAt() also removes the picture from its old container.
-    const DisplayPtr picture = pose_->animatedBones[std::size_t(boneIndex)].picture;
+    const DisplayObjectPtr picture = animationState_->animatedBones[std::size_t(boneIndex)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
 
@@ -332,9 +333,9 @@ BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
 } // namespace
 
 // Moves a bone to the current time of the animation. Returns its new pose relative to its parent bone.
-BonePose Armature::Pose::updateBone(std::size_t index, const Rig::Bone& bone) {
+BonePose Armature::AnimationState::updateBone(std::size_t index, const Rig::Bone& bone) {
     AnimatedBone& animatedBone = animatedBones[index];
-    const BonePose change = bonePoseAt(elapsed, keyframesOf(state, int(index)));
+    const BonePose change = bonePoseAt(elapsed, keyframesOf(currentAnimation, int(index)));
     animatedBone.changeFromRestPose = blendedWithOldPose(animatedBone, change.transform);
     return {combined(bone.restTransform, animatedBone.changeFromRestPose), change.pictureName};
 }
@@ -351,7 +352,7 @@ void Armature::updatePose() {
     for (const int boneIndex : rig_->parentsFirstOrder) {
         const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
-        const BonePose pose = pose_->updateBone(i, bone); // relative to the parent bone
+        const BonePose pose = animationState_->updateBone(i, bone); // relative to the parent bone
         bonesInArmature[i] = pose.transform.matrix();
         opacities[i] = pose.transform.opacity;
 
@@ -364,7 +365,7 @@ void Armature::updatePose() {
         }
 
         // Move the bone's picture to the bone. The animation may also change which picture the bone shows.
-        const DisplayPtr& picture = pose_->animatedBones[i].picture;
+        const DisplayObjectPtr& picture = animationState_->animatedBones[i].picture;
         const bool isPictureShown = picture && picture->parent();
         if (!isPictureShown) continue;
         updateShownPicture(i, pose.pictureName);
@@ -376,14 +377,14 @@ void Armature::updatePose() {
 // armature, or a picture from setBonePicture().
 void Armature::updateShownPicture(std::size_t bone, const std::string* pictureName) {
     const Rig::Bone& rigBone = rig_->bones[bone];
-    Pose::AnimatedBone& animatedBone = pose_->animatedBones[bone];
+    AnimationState::AnimatedBone& animatedBone = animationState_->animatedBones[bone];
     const bool showsAtlasRegion = atlas_ && !animatedBone.pictureReplaced && !rigBone.nestedRig;
     if (showsAtlasRegion) animatedBone.showRegion(pictureName ? *pictureName : rigBone.pictureName, *atlas_, rigBone);
 }
 
 // Places the bone's picture at the bone. `boneInArmature` is the bone's position, scale and rotation in this armature.
 void Armature::movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity) {
-    const Pose::AnimatedBone& animatedBone = pose_->animatedBones[bone];
+    const AnimationState::AnimatedBone& animatedBone = animationState_->animatedBones[bone];
     const Sprite& container = *animatedBone.picture->parent();
     const bool isInThisArmature = &container == this; // false if moveBonePictureTo() has moved the picture to another container
     const Matrix boneInContainer = isInThisArmature ? boneInArmature : matrixTo(container) * boneInArmature;
@@ -399,46 +400,46 @@ void Armature::endAnimation() {
 // Called when a repetition of the animation has ended, and sends the event NEXT_REPETITION. Returns false if a listener has
 // stopped the animation, started another one, or removed or disposed of the figure. The old animation must then not continue.
 bool Armature::startNextRepetition() {
-    const bool isEndless = pose_->repetitionsLeft == Pose::endless;
-    if (!isEndless) --pose_->repetitionsLeft;
-    pose_->wasPlayCalled = false;
+    const bool isEndless = animationState_->repetitionsLeft == AnimationState::endless;
+    if (!isEndless) --animationState_->repetitionsLeft;
+    animationState_->wasPlayCalled = false;
     dispatch(NEXT_REPETITION, state_);
-    return isAlive() && playing_ && !pose_->wasPlayCalled && !wasRemovedOrRestarted_;
+    return isAlive() && playing_ && !animationState_->wasPlayCalled && !wasRemovedOrRestarted_;
 }
 
 // Called in every game step. Continues the animations of the figures that the bones carry, and then the animation of this figure.
 // `time` is the game time since the last step.
 void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false;             // becomes true if a listener removes this figure from its clock
-    pose_->advanceNestedArmatures(*this, time); // a listener of these figures may stop or dispose of this figure
-    if (isAlive() && playing_) continueAnimation(time);
+    wasRemovedOrRestarted_ = false;                       // becomes true if a listener removes this figure from its clock
+    animationState_->advanceNestedArmatures(*this, time); // a listener of these figures may stop or dispose of this figure
+    if (isAlive() && playing_) advanceAnimation(time);
 }
 
 // Moves the bones and their pictures. Sends the event NEXT_REPETITION between two repetitions of the animation, and the event
 // COMPLETE after the last one. `time` is the game time since the last step.
-void Armature::continueAnimation(Ticks time) {
+void Armature::advanceAnimation(Ticks time) {
     // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
-    if (pose_->isStateMissing) return endAnimation();
+    if (animationState_->isStateMissing) return endAnimation();
 
     // At its start, an animation fades in: the bones move gradually from their old places into the animation.
-    pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
+    animationState_->fadeElapsed = std::min(animationState_->fadeDuration, animationState_->fadeElapsed + time);
 
     // An animation with the duration 0 is a single pose. If it is repeated endlessly, it has no end, so only show this pose.
-    const Ticks duration = pose_->state->duration;
-    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
+    const Ticks duration = animationState_->currentAnimation->duration;
+    const bool isEndlessPose = duration == 0 && animationState_->repetitionsLeft == AnimationState::endless;
     if (isEndlessPose) return updatePose();
 
     // If the animation is very short, several repetitions can end in one game step.
-    pose_->elapsed += time;
-    while (pose_->elapsed >= duration) {
-        const bool wasLastRepetition = pose_->repetitionsLeft == 1;
+    animationState_->elapsed += time;
+    while (animationState_->elapsed >= duration) {
+        const bool wasLastRepetition = animationState_->repetitionsLeft == 1;
         if (wasLastRepetition) {
-            pose_->elapsed = duration; // the bones stay at the end of the animation
+            animationState_->elapsed = duration; // the bones stay at the end of the animation
             updatePose();
             return endAnimation(); // sends COMPLETE
         }
 
-        pose_->elapsed -= duration;
+        animationState_->elapsed -= duration;
         const bool wasStoppedByListener = !startNextRepetition(); // sends NEXT_REPETITION
         if (wasStoppedByListener) return;
     }
@@ -451,11 +452,11 @@ void Armature::dispose() {
 
     // Take all pictures away from the bones first. While the pictures are disposed of, their listeners may still call functions
     // of this armature. These functions must not find the old pictures any more.
-    const std::vector<Pose::AnimatedBone> oldBones =
-        std::exchange(pose_->animatedBones, std::vector<Pose::AnimatedBone>(rig_->bones.size()));
+    const std::vector<AnimationState::AnimatedBone> oldBones =
+        std::exchange(animationState_->animatedBones, std::vector<AnimationState::AnimatedBone>(rig_->bones.size()));
 
     // Dispose of the pictures that moveBonePictureTo() has moved to other containers.
-    for (const Pose::AnimatedBone& bone : oldBones)
+    for (const AnimationState::AnimatedBone& bone : oldBones)
         if (bone.picture && bone.picture->parent() != this) bone.picture->dispose();
 
     // Dispose of this armature and of all pictures in it.

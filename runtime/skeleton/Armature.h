@@ -38,7 +38,7 @@ public:
 
 private:
     struct Data;
-    std::shared_ptr<Data> data_;
+    std::shared_ptr<Data> assets_;
 };
 
 // An animated figure: a tree of bones that carry pictures. The figure only moves while it is on a clock (see armatureClock).
@@ -65,7 +65,7 @@ public:
     DisplayObject* bonePicture(std::string_view bone) const; // null: the bone has no picture
     // Replaces the bone's picture; null: the bone shows nothing. The new picture's position, scale and alpha are relative to the
     // bone. The old picture is not disposed of.
-    void setBonePicture(std::string_view bone, DisplayPtr picture);
+    void setBonePicture(std::string_view bone, DisplayObjectPtr picture);
     // Moves the bone's picture into another container. The armature still animates the picture, and also disposes of it.
     void moveBonePictureTo(std::string_view bone, Sprite& container, int index = -1);
 
@@ -76,12 +76,12 @@ protected:
     void onCreated() override;
 
 private:
-    struct Pose;
+    struct AnimationState;
     struct PicturePlace {
         Sprite* container;
         int childIndex;
     };
-    void continueAnimation(Ticks time);
+    void advanceAnimation(Ticks time);
     void updatePose();
     void updateShownPicture(std::size_t bone, const std::string* pictureName);
     void movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity);
@@ -91,7 +91,7 @@ private:
     void endAnimation();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;
-    std::unique_ptr<Pose> pose_;
+    std::unique_ptr<AnimationState> animationState_;
     std::string state_;
     bool playing_ = false;
 };

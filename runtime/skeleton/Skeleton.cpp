@@ -221,7 +221,7 @@ struct ArmatureFactory::Data {
     std::map<std::string, AtlasPtr, std::less<>> atlases;
 };
 
-ArmatureFactory::ArmatureFactory() : data_(std::make_shared<Data>()) {}
+ArmatureFactory::ArmatureFactory() : assets_(std::make_shared<Data>()) {}
 ArmatureFactory::~ArmatureFactory() = default;
 
 bool ArmatureFactory::addSkeleton(std::string name, std::string_view json) {
@@ -232,25 +232,25 @@ bool ArmatureFactory::addSkeleton(std::string name, std::string_view json) {
 }
 
 void ArmatureFactory::addSkeleton(std::string name, SkeletonPtr skeleton) {
-    data_->skeletons[std::move(name)] = std::move(skeleton);
+    assets_->skeletons[std::move(name)] = std::move(skeleton);
 }
-void ArmatureFactory::addAtlas(std::string name, AtlasPtr atlas) { data_->atlases[std::move(name)] = std::move(atlas); }
+void ArmatureFactory::addAtlas(std::string name, AtlasPtr atlas) { assets_->atlases[std::move(name)] = std::move(atlas); }
 void ArmatureFactory::removeSkeleton(std::string_view name) {
-    const auto skeleton = data_->skeletons.find(name);
-    if (skeleton != data_->skeletons.end()) data_->skeletons.erase(skeleton);
+    const auto skeleton = assets_->skeletons.find(name);
+    if (skeleton != assets_->skeletons.end()) assets_->skeletons.erase(skeleton);
 }
 void ArmatureFactory::removeAtlas(std::string_view name) {
-    const auto atlas = data_->atlases.find(name);
-    if (atlas != data_->atlases.end()) data_->atlases.erase(atlas);
+    const auto atlas = assets_->atlases.find(name);
+    if (atlas != assets_->atlases.end()) assets_->atlases.erase(atlas);
 }
-bool ArmatureFactory::hasSkeleton(std::string_view name) const { return data_->skeletons.contains(name); }
+bool ArmatureFactory::hasSkeleton(std::string_view name) const { return assets_->skeletons.contains(name); }
 
 // Creates an animated figure. Returns null if there is no such figure.
 // - skeletonName: the skeleton, which is a file with one or more figures; empty: searches all skeletons
 // - atlasName: the atlas, which contains the figure's pictures; empty: the atlas with the same name as the skeleton
 ArmaturePtr ArmatureFactory::build(std::string_view armatureName, std::string_view skeletonName,
                                    std::string_view atlasName) const {
-    for (const auto& [name, skeleton] : data_->skeletons) {
+    for (const auto& [name, skeleton] : assets_->skeletons) {
         const bool isSearched = skeletonName.empty() || name == skeletonName;
         if (!skeleton || !isSearched) continue;
 
@@ -259,8 +259,8 @@ ArmaturePtr ArmatureFactory::build(std::string_view armatureName, std::string_vi
         if (rig == skeleton->armatures.end()) continue;
 
         // Find the figure's pictures, and create the figure. Without its atlas, the figure exists, but shows no pictures.
-        const auto found = data_->atlases.find(atlasName.empty() ? std::string_view(name) : atlasName);
-        const AtlasPtr atlas = found == data_->atlases.end() ? nullptr : found->second;
+        const auto found = assets_->atlases.find(atlasName.empty() ? std::string_view(name) : atlasName);
+        const AtlasPtr atlas = found == assets_->atlases.end() ? nullptr : found->second;
         if (!atlas) log::warn("The armature \"{}\" is shown without pictures, because its atlas is missing", armatureName);
         return make<Armature>(rig->second, atlas);
     }

@@ -37,7 +37,7 @@ constexpr double volumeStep = 0.4 / 15;
 // device.
 constexpr auto soundDeviceTimeout = 3s;
 // After the game has been in the background for this long, the sound device is closed to save power.
-constexpr auto closeDeviceAfter = 60s;
+constexpr auto maxBackgroundTime = 60s;
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
@@ -55,10 +55,10 @@ struct Voice {
     SteadyClock::time_point requestTime;
 
     bool exists() const { return soundId != 0; }
-    bool isEndless() const { return timesToPlay == 0; }
+    bool isLooping() const { return timesToPlay == 0; }
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
-    bool isTooLate() const { return !isEndless() && SteadyClock::now() - requestTime > 1s; }
+    bool isTooLate() const { return !isLooping() && SteadyClock::now() - requestTime > 1s; }
 };
 
 // All sounds that should play now.
@@ -70,11 +70,11 @@ struct WantedSounds {
 };
 
 // The connection to a sound device. Every call may block if the sound server hangs.
-class Device {
+class SoundDevice {
 public:
     // If `onlyIfListed` is true, does not try to open a device unless the system lists one. Otherwise, the audio libraries would
     // print errors to the terminal.
-    explicit Device(bool onlyIfListed) : isSdlAudioReady_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+    explicit SoundDevice(bool onlyIfListed) : isSdlAudioReady_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!isSdlAudioReady_) return;
         // Add the watch before opening the device, because the device may be removed at any time.
         SDL_AddEventWatch(onDeviceEvent, this);
@@ -83,11 +83,12 @@ public:
         if (Mix_OpenAudio(sampleRate, AUDIO_S16SYS, stereo, samplesPerBuffer) != 0) return;
         Mix_AllocateChannels(int(2 * effectSlots_.size()));
         for (std::size_t i = 0; i < effectSlots_.size(); ++i) effectSlots_[i].mixerChannel = int(2 * i);
-        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->lastMixTime_ = SteadyClock::now(); }, this);
-        lastMixTime_ = SteadyClock::now();
+        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<SoundDevice*>(self)->lastActiveTime_ = SteadyClock::now(); },
+                       this);
+        lastActiveTime_ = SteadyClock::now();
         isDeviceOpen_ = true;
     }
-    ~Device() {
+    ~SoundDevice() {
         // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(). It would also end SDL's event system, which the
         // window still uses.
         if (!isSdlAudioReady_) return;
@@ -98,13 +99,13 @@ public:
         Mix_CloseAudio();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
-    Device(const Device&) = delete;
-    Device& operator=(const Device&) = delete;
+    SoundDevice(const SoundDevice&) = delete;
+    SoundDevice& operator=(const SoundDevice&) = delete;
 
     // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
     // requesting sound data.
     bool isWorking() const {
-        return isDeviceOpen_ && !isDeviceRemoved_ && SteadyClock::now() - lastMixTime_.load() < soundDeviceTimeout;
+        return isDeviceOpen_ && !isDeviceRemoved_ && SteadyClock::now() - lastActiveTime_.load() < soundDeviceTimeout;
     }
 
     // Starts and stops sounds so that they match `wantedSounds`. Returns the ids of all sounds that are playing.
@@ -141,7 +142,7 @@ private:
         // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
         // In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || countPlaybackDevices() == 0))
-            static_cast<Device*>(self)->isDeviceRemoved_ = true;
+            static_cast<SoundDevice*>(self)->isDeviceRemoved_ = true;
         return 0;
     }
     // If `voice` is a new effect, fades out the slot's old effect and starts the new effect.
@@ -174,7 +175,7 @@ private:
         Mix_VolumeMusic(mixerVolume(musicVolume_));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         constexpr int forever = -1;
-        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.timesToPlay) == 0;
+        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isLooping() ? forever : voice.timesToPlay) == 0;
         if (!isStarted) logWarningLater("The music " + voice.path + " cannot be played");
     }
     Mix_Chunk* loadEffect(const std::string& path) { // null: the file cannot be played
@@ -187,7 +188,7 @@ private:
         return effect.get();
     }
 
-    std::atomic<SteadyClock::time_point> lastMixTime_;
+    std::atomic<SteadyClock::time_point> lastActiveTime_;
     std::atomic<bool> isDeviceRemoved_ = false;
     const bool isSdlAudioReady_;
     bool isDeviceOpen_ = false;
@@ -208,11 +209,11 @@ public:
     void setFolder(std::string folder) override { folder_ = std::move(folder); }
 
     SoundId play(const std::string& file, double volume, int times) override {
-        const Voice newVoice = makeVoice(file, volume, times);
+        const Voice newVoice = prepareSound(file, volume, times);
         changeAndWakeThread([&newVoice](WantedSounds& wantedSounds) {
             // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop. Free entries have
             // the id 0, and newer effects have higher ids.
-            const auto replacementOrder = [](const Voice& voice) { return std::pair(voice.isEndless(), voice.soundId); };
+            const auto replacementOrder = [](const Voice& voice) { return std::pair(voice.isLooping(), voice.soundId); };
             *std::ranges::min_element(wantedSounds.effects, {}, replacementOrder) = newVoice;
         });
         return newVoice.soundId;
@@ -229,7 +230,8 @@ public:
     }
 
     void playMusic(const std::string& file, double volume, int times) override {
-        changeAndWakeThread([music = makeVoice(file, volume, times)](WantedSounds& wantedSounds) { wantedSounds.music = music; });
+        changeAndWakeThread(
+            [music = prepareSound(file, volume, times)](WantedSounds& wantedSounds) { wantedSounds.music = music; });
     }
     void stopMusic() override {
         changeAndWakeThread([](WantedSounds& wantedSounds) { wantedSounds.music = {}; });
@@ -246,7 +248,7 @@ public:
         changeAndWakeThread([this](WantedSounds& wantedSounds) {
             paused_ = true;
             for (Voice& voice : wantedSounds.effects)
-                if (!voice.isEndless()) voice = {}; // effects that do not loop must not start again in resume()
+                if (!voice.isLooping()) voice = {}; // effects that do not loop must not start again in resume()
         });
     }
     void resume() override {
@@ -271,7 +273,7 @@ private:
         }
         soundsChanged_.notify_one();
     }
-    Voice makeVoice(const std::string& file, double volume, int times) {
+    Voice prepareSound(const std::string& file, double volume, int times) {
         const std::string path = findFile(file);
         if (path.empty()) {
             log::error("No sound named {} in {}", file, folder_);
@@ -293,7 +295,7 @@ private:
 
     // The sound thread. Unlocks `mutex_` while it uses the device, because these calls may block.
     void runThread() {
-        std::unique_ptr<Device> device;
+        std::unique_ptr<SoundDevice> device;
         bool isDeviceMissing = false; // true if the last attempt found no working device
         SteadyClock::time_point nextAttemptTime, lastForegroundTime;
         std::unique_lock lock(mutex_);
@@ -303,12 +305,12 @@ private:
             lock.unlock();
             if (!device && wantedSounds.hasSounds() && SteadyClock::now() >= nextAttemptTime) {
                 const bool wasMissing = isDeviceMissing;
-                device = std::make_unique<Device>(wasMissing);
+                device = std::make_unique<SoundDevice>(wasMissing);
                 isDeviceMissing = !device->isWorking();
                 if (isDeviceMissing && !wasMissing) logWarningLater("No sound device");
                 nextAttemptTime = SteadyClock::now() + soundDeviceTimeout;
             }
-            const bool isLongInBackground = SteadyClock::now() - lastForegroundTime > closeDeviceAfter;
+            const bool isLongInBackground = SteadyClock::now() - lastForegroundTime > maxBackgroundTime;
             if (device && (!device->isWorking() || isLongInBackground)) device.reset();
             const std::set<SoundId> playingIds = device ? device->updatePlayingSounds(wantedSounds) : std::set<SoundId>();
             const bool isMusicFading = device && device->isMusicFading();

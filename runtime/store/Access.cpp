@@ -14,7 +14,7 @@ bool isWritable(const fs::path& folder) {
     return ::access(sameFolder.c_str(), W_OK | X_OK) == 0;
 }
 
-bool isNameTaken(const fs::path& path) { // by a folder, a file or a broken link
+bool pathExists(const fs::path& path) { // by a folder, a file or a broken link
     std::error_code ignored;
     return fs::exists(fs::symlink_status(path, ignored));
 }
@@ -23,7 +23,7 @@ bool isNameTaken(const fs::path& path) { // by a folder, a file or a broken link
 bool canUseOrCreate(fs::path folder) {
     // A missing folder must be created in its parent. So go up until something exists at this path. Stop at the top, where the
     // parent is the folder itself.
-    while (!isNameTaken(folder) && folder != folder.parent_path()) folder = folder.parent_path();
+    while (!pathExists(folder) && folder != folder.parent_path()) folder = folder.parent_path();
     return isWritable(folder);
 }
 

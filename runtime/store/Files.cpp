@@ -85,7 +85,7 @@ ErrorText replaceFile(const std::string& path, std::string_view data, WaitFor wa
 }
 
 // Returns true if `error` is empty. Otherwise, logs the error.
-bool logAnyError(const ErrorText& error) {
+bool checkSuccess(const ErrorText& error) {
     if (!error.empty()) log::error("{}", error);
     return error.empty();
 }
@@ -146,7 +146,7 @@ private:
             Job& job = jobs_.front();
             lock.unlock();
             const ErrorText error = write(job);
-            mailbox::postExpectedMessage([done = std::move(job.doneCallback), error] { done(error); });
+            mailbox::postResultCallback([done = std::move(job.doneCallback), error] { done(error); });
             lock.lock();
             jobs_.pop_front();
             jobsChanged_.notify_all();
@@ -197,7 +197,7 @@ std::string programName() {
 // The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
 int folderLockSocket = -1, folderLockFile = -1;
 
-void releaseFolder() {
+void releaseFolderLock() {
     for (int* const descriptor : {&folderLockSocket, &folderLockFile}) {
         if (*descriptor >= 0) ::close(*descriptor);
         *descriptor = -1;
@@ -206,7 +206,7 @@ void releaseFolder() {
 
 // Reserves the player's folder, so that only one process of the game uses it. Returns false if another process on this computer
 // has already reserved the folder. lockStorage() calls this function when the game starts.
-bool reserveFolderBySocket(const std::string& folder) {
+bool lockFolderWithSocket(const std::string& folder) {
     // lockStorage() has already tried to create the folder. If the folder still does not exist, no other process uses it. So
     // there is nothing to reserve.
     struct stat status {};
@@ -224,8 +224,8 @@ bool reserveFolderBySocket(const std::string& folder) {
     if (::bind(folderLockSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
 
     // If another process has the name, the folder is reserved. If there is any other error, the game can still start.
-    const bool isTaken = errno == EADDRINUSE; // must be read before releaseFolder() changes `errno`
-    releaseFolder();                          // closes the socket
+    const bool isTaken = errno == EADDRINUSE; // must be read before releaseFolderLock() changes `errno`
+    releaseFolderLock();                      // closes the socket
     return !isTaken;
 }
 
@@ -247,7 +247,7 @@ bool canLockFilesIn(const std::string& folder) {
 
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file. Returns true if locking fails for any other reason, so that the game can still be played.
-bool reserveFolderByLock(const std::string& folder) {
+bool lockFolderWithFile(const std::string& folder) {
     const int error = openAndLock(folder + "/running", folderLockFile);
     // On an SMB network drive, EACCES means that the file is locked, or that the drive does not support locks.
     const bool isLockedByOther = error == EWOULDBLOCK || (error == EACCES && canLockFilesIn(folder));
@@ -298,7 +298,7 @@ std::optional<std::string> Files::resolveWritablePath(std::string_view path) con
     return {};
 }
 
-std::optional<std::string> Files::waitForWritesAndResolve(std::string_view path) const {
+std::optional<std::string> Files::waitUntilWritable(std::string_view path) const {
     std::optional<std::string> file = resolveWritablePath(path);
     if (file) backgroundWriter().waitForWrites(*file);
     return file;
@@ -331,17 +331,18 @@ bool Files::exists(std::string_view path) const {
 }
 
 bool Files::write(std::string_view path, std::string_view data) {
-    const auto file = waitForWritesAndResolve(path);
-    return file && logAnyError(replaceFile(*file, data));
+    const auto file = waitUntilWritable(path);
+    return file && checkSuccess(replaceFile(*file, data));
 }
 
 // Writes a file on another thread, so that the game does not have to wait. Then calls `done` on the game's thread, unless `owner`
 // has ended in the meantime.
-void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
+void Files::writeLater(std::string path, std::string data, CallbackOwner* owner, std::function<void(bool written)> done,
+                       Sync sync) {
     // The game's thread calls this function when the file was written, or when this has failed.
     const auto onWritten = [owner = weakRefOf(owner), done = std::move(done)](const ErrorText& error) {
-        const bool isWritten = logAnyError(error); // true if there is no error
-        if (owner && done) done(isWritten);        // `owner` is false if the owner has ended
+        const bool isWritten = checkSuccess(error); // true if there is no error
+        if (owner && done) done(isWritten);         // `owner` is false if the owner has ended
     };
 
     // Give the work to the other thread. If the path is not allowed, only report the failure. mailbox::post() does this later, so
@@ -353,12 +354,12 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
-    const auto file = waitForWritesAndResolve(path);
-    return file && logAnyError(writeFile(*file, data, "ab", WaitFor::FileClosed));
+    const auto file = waitUntilWritable(path);
+    return file && checkSuccess(writeFile(*file, data, "ab", WaitFor::FileClosed));
 }
 
 bool Files::remove(std::string_view path) {
-    const auto file = waitForWritesAndResolve(path);
+    const auto file = waitUntilWritable(path);
     if (!file) return false;
     std::error_code error;
     fs::remove_all(*file, error);
@@ -370,7 +371,7 @@ bool Files::remove(std::string_view path) {
 // if this fails.
 bool Files::rename(std::string_view from, std::string_view to) {
     // Another thread may still be writing these files. Wait until it has finished.
-    const auto source = waitForWritesAndResolve(from), target = waitForWritesAndResolve(to);
+    const auto source = waitUntilWritable(from), target = waitUntilWritable(to);
     if (!source || !target) return false;
 
     // Create the new folder if it does not exist yet, and move the file.
@@ -433,8 +434,8 @@ bool lockStorage() {
 
     // Reserve the folder in two ways. A lock also works against other computers if the folder is on a network drive, but some
     // network drives do not support locks. A socket works with every file system, but only against processes on this computer.
-    const bool isReserved = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
-    if (!isReserved) releaseFolder(); // one of the two ways may have succeeded
+    const bool isReserved = lockFolderWithSocket(folder) && lockFolderWithFile(folder);
+    if (!isReserved) releaseFolderLock(); // one of the two ways may have succeeded
 
     // Other users of this computer must not read the player's data.
     if (isReserved && usesDefaultStorageFolder()) denyAccessToOthers(folder);
@@ -446,7 +447,7 @@ bool hasStorageLock() { return folderLockSocket >= 0; }
 bool usesDefaultStorageFolder() { return storage().rootFolder().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) {
-    releaseFolder();
+    releaseFolderLock();
     storage() = Files(fs::absolute(folder).string());
 }
 

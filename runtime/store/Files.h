@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <cstdint>
 #include <functional>
@@ -25,7 +25,7 @@ public:
     enum class Sync { Now, Later };
     // Writes the file on another thread, then calls `done` on the game's thread. Until then, read() may return the old contents,
     // and a write() to the same file blocks.
-    void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
+    void writeLater(std::string path, std::string data, CallbackOwner* owner, std::function<void(bool written)> done,
                     Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);
     bool remove(std::string_view path); // deletes a file, or a folder with its contents; also true if there was nothing to delete
@@ -38,7 +38,7 @@ private:
     std::optional<std::string> resolvePath(std::string_view path) const;
     std::optional<std::string> resolveWritablePath(std::string_view path) const;
     // Like resolveWritablePath(), but also waits until writeLater() has finished writing the file.
-    std::optional<std::string> waitForWritesAndResolve(std::string_view path) const;
+    std::optional<std::string> waitUntilWritable(std::string_view path) const;
     std::string rootFolder_;
     bool writable_;
 };

@@ -25,7 +25,7 @@ GVariant* dbusDictionary(std::initializer_list<GVariant*> properties) {
 
 constexpr desktop::DBusService service{"org.freedesktop.secrets"};
 constexpr const char* servicePath = "/org/freedesktop/secrets";
-constexpr const char* secretCollectionPath = "/org/freedesktop/secrets/aliases/default";
+constexpr const char* defaultKeyringPath = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
 // The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
@@ -45,7 +45,7 @@ GVariant* secretProperties(std::string_view name) {
 }
 
 // Returns a secret in the form in which a session transfers it.
-GVariant* secretForSession(const std::string& session, std::string_view secret) {
+GVariant* dbusSecret(const std::string& session, std::string_view secret) {
     GVariant* const noParameters = dbusByteArray(""); // only encrypted sessions need parameters
     return dbusTuple(
         {g_variant_new_object_path(session.c_str()), noParameters, dbusByteArray(secret), g_variant_new_string("text/plain")});
@@ -80,7 +80,7 @@ std::string findPathOfSecret(std::string_view name) {
 }
 
 bool isUnlocked() {
-    const GlibPointer<GVariant> answer = service.call(secretCollectionPath, "org.freedesktop.DBus.Properties", "Get",
+    const GlibPointer<GVariant> answer = service.call(defaultKeyringPath, "org.freedesktop.DBus.Properties", "Get",
                                                       g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
     if (!answer) return false;
     GVariant* locked = nullptr;
@@ -126,9 +126,9 @@ bool set(std::string_view name, std::string_view secret) {
     // itself, and whether to replace an older secret with the same name.
     constexpr gboolean replaceOldSecret = TRUE;
     GVariant* const arguments =
-        dbusTuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
+        dbusTuple({secretProperties(name), dbusSecret(session, secret), g_variant_new_boolean(replaceOldSecret)});
     const GlibPointer<GVariant> answer =
-        service.call(secretCollectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
+        service.call(defaultKeyringPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
 
     // The answer consists of two texts, which the format "(&o&o)" reads. Only the first one matters. It is the address of the
     // saved secret. The address "/" means that the secret was not saved, because the store first wants to ask the player.

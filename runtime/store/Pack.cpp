@@ -8,7 +8,7 @@ namespace rt {
 namespace {
 
 // The first byte of a packed value. The value's content follows.
-enum class Kind : char {
+enum class ValueKind : char {
     Absent = '-',
     Null = 'n',
     False = 'f',
@@ -25,30 +25,30 @@ class ValuePacker {
 public:
     void write(const Value& value) {
         switch (value.type()) {
-        case Value::Type::Absent: write(Kind::Absent); return;
-        case Value::Type::Null: write(Kind::Null); return;
-        case Value::Type::Boolean: write(value.boolean() ? Kind::True : Kind::False); return;
+        case Value::Type::Absent: write(ValueKind::Absent); return;
+        case Value::Type::Null: write(ValueKind::Null); return;
+        case Value::Type::Boolean: write(value.boolean() ? ValueKind::True : ValueKind::False); return;
         case Value::Type::Number:
-            write(Kind::Number);
+            write(ValueKind::Number);
             write(value.number());
             return;
         case Value::Type::Date:
-            write(Kind::Date);
+            write(ValueKind::Date);
             write(value.date().milliseconds);
             return;
         case Value::Type::Text:
-            write(Kind::Text);
+            write(ValueKind::Text);
             write(value.text());
             return;
         case Value::Type::List:
             if (writeReferenceIfRepeated(&value.items())) return;
-            write(Kind::List);
+            write(ValueKind::List);
             write(value.items().size());
             for (const Value& item : value.items()) write(item);
             return;
         case Value::Type::Record:
             if (writeReferenceIfRepeated(&value.members())) return;
-            write(Kind::Record);
+            write(ValueKind::Record);
             write(value.members().size());
             for (const auto& [key, member] : value.members()) {
                 write(key);
@@ -66,11 +66,11 @@ private:
     bool writeReferenceIfRepeated(const void* contents) {
         const auto [reference, isNew] = referenceNumbers_.emplace(contents, referenceNumbers_.size());
         if (isNew) return false;
-        write(Kind::Reference);
+        write(ValueKind::Reference);
         write(reference->second);
         return true;
     }
-    void write(Kind kind) { bytes += static_cast<char>(kind); }
+    void write(ValueKind kind) { bytes += static_cast<char>(kind); }
     // Writes seven bits per byte, starting with the lowest bits. The highest bit of a byte is 1 if another byte follows.
     void write(std::size_t size) {
         for (; size > 127; size >>= 7) bytes += static_cast<char>(size | 128);
@@ -103,17 +103,17 @@ private:
         constexpr int maxDepth = 2000; // limits the recursion, so that damaged data cannot overflow the stack
         damaged_ = damaged_ || recursionDepth_ > maxDepth;
         if (damaged_) return {};
-        switch (static_cast<Kind>(readByte())) {
-        case Kind::Absent: return {};
-        case Kind::Null: return nullptr;
-        case Kind::False: return false;
-        case Kind::True: return true;
-        case Kind::Number: return readNumber();
-        case Kind::Date: return Value::Date{readNumber()};
-        case Kind::Text: return readText();
-        case Kind::List: return readList();
-        case Kind::Record: return readRecord();
-        case Kind::Reference:
+        switch (static_cast<ValueKind>(readByte())) {
+        case ValueKind::Absent: return {};
+        case ValueKind::Null: return nullptr;
+        case ValueKind::False: return false;
+        case ValueKind::True: return true;
+        case ValueKind::Number: return readNumber();
+        case ValueKind::Date: return Value::Date{readNumber()};
+        case ValueKind::Text: return readText();
+        case ValueKind::List: return readList();
+        case ValueKind::Record: return readRecord();
+        case ValueKind::Reference:
             if (const std::size_t number = readSize(); number < listsAndRecords_.size()) return listsAndRecords_[number];
         }
         damaged_ = true;

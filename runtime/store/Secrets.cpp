@@ -1,8 +1,8 @@
 #include "runtime/data/Json.h"
 #include "runtime/data/Log.h"
+#include "runtime/store/DataStores.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Keyring.h"
-#include "runtime/store/Stores.h"
 
 #include <cerrno>
 #include <cstring>

@@ -8,7 +8,7 @@ namespace {
 
 std::string tokenFromSettings(const char* name) { return collectors::analyticsSettings()["attribution"][name].text(); }
 
-rt::devices::NativeModule& tracker() { return *rt::device().installAttribution; }
+rt::devices::NativeModule& tracker() { return *rt::device().adAttribution; }
 
 } // namespace
 

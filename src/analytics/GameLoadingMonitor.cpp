@@ -17,12 +17,12 @@ constexpr double crashCheckRetryDelay = 3000; // milliseconds
 constexpr std::string_view errorEvents[] = {"error_no_space", "zip_error", "error_open_atlas",
                                             GameLoadingMonitor::E_UNCATCHED_ERROR};
 
-rt::Value loadingMonitorSettings; // absent if the monitor is disabled
+rt::Value statisticsSettings; // absent if the monitor is disabled
 std::string userId;
 std::map<std::string, int> eventCounts; // the key comes from eventKey()
 bool hasSentLog = false;
 
-bool isOn(const char* name) { return loadingMonitorSettings[name].text("1") == "1"; }
+bool isOn(const char* name) { return statisticsSettings[name].text("1") == "1"; }
 
 std::string eventKey(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     std::string key(name);
@@ -33,7 +33,7 @@ std::string eventKey(std::string_view name, std::string_view subtype1, std::stri
 
 // Counts and logs an event, unless the settings switch off both statistics services: "KT" and "Orvo". The game sends nothing to
 // "Orvo", but still counts the events for it.
-void countEvent(const std::string& key) {
+void rememberEvent(const std::string& key) {
     const bool isKtEnabled = isOn("enabledkt"), isOrvoEnabled = isOn("enabledorvo");
     if (!isKtEnabled && !isOrvoEnabled) return;
     const int count = ++eventCounts[key];
@@ -51,9 +51,9 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
     if (!metrics.isRecord()) return Log::add("[GameLoadingMonitor] init :: DISABLED, empty config.json");
 
     // Use the general settings, or the special settings for this edition of the game if there are any.
-    loadingMonitorSettings = metrics;
+    statisticsSettings = metrics;
     if (metrics[buildName].isRecord()) {
-        loadingMonitorSettings = metrics[buildName];
+        statisticsSettings = metrics[buildName];
         Log::add("[GameLoadingMonitor] init :: using", buildName);
     }
 
@@ -69,7 +69,7 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
 // Tells a statistics service about a step of loading, such as "preload_finish", or about an error. The subtypes are details about
 // the event, and may be empty.
 void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    if (!loadingMonitorSettings.exists()) return; // the monitor is off
+    if (!statisticsSettings.exists()) return; // the monitor is off
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2); // the name and the subtypes, separated by slashes
 
@@ -78,7 +78,7 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     if (isError) {
         const std::string_view description = subtype1;
         analytics.trackError(name, name, description);
-        countEvent(key); // also writes the event to the log
+        rememberEvent(key); // also writes the event to the log
         return;
     }
 
@@ -88,7 +88,7 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     if (isOn("enabledkt"))
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
-    countEvent(key); // remembers that this step was reported
+    rememberEvent(key); // remembers that this step was reported
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
@@ -97,11 +97,11 @@ bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view su
 
 // Called while the game is loading. If the last run of the game has crashed, uploads the log of that run.
 void GameLoadingMonitor::checkWasCrush() {
-    if (!loadingMonitorSettings.exists() || !isOn("crushlogs")) return; // the settings do not ask for these logs
+    if (!statisticsSettings.exists() || !isOn("crushlogs")) return; // the settings do not ask for these logs
 
     // If the game's main object does not exist yet, try again in 3 seconds.
     if (!Main::instance) {
-        rt::timers().afterMilliseconds(crashCheckRetryDelay, rt::permanentOwner(), checkWasCrush);
+        rt::timers().afterMilliseconds(crashCheckRetryDelay, rt::permanentCallbackOwner(), checkWasCrush);
         return;
     }
 
@@ -124,20 +124,20 @@ void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, co
     // If there is a delay, call this function again later. Save the log now, because the game may end during the delay.
     if (delay > 0) {
         Log::writeBufferToFile();
-        rt::timers().afterMilliseconds(delay, rt::permanentOwner(), [title, text] { sendLogToServer(title, 0, text); });
+        rt::timers().afterMilliseconds(delay, rt::permanentCallbackOwner(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }
 
     // Upload only one log in each run of the game. Upload nothing if the settings contain no address for it.
     rt::HttpRequest request;
-    request.url = loadingMonitorSettings["autologurl"].text();
+    request.url = statisticsSettings["autologurl"].text();
     if (request.url.empty() || hasSentLog) return;
     hasSentLog = true;
 
     // Send the log. getLoggerData() reads it from the file, so write the latest lines into the file first.
     Log::writeBufferToFile();
     request.form = {{"ll_name", title}, {"ll_log", text ? *text : Log::getLoggerData()["log"].text()}};
-    rt::http().send(std::move(request), rt::permanentOwner(), [](const rt::HttpResult&) {}); // the response is not needed
+    rt::http().send(std::move(request), rt::permanentCallbackOwner(), [](const rt::HttpResult&) {}); // the response is not needed
 }
 
 } // namespace hollyfen

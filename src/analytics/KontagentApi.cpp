@@ -82,7 +82,7 @@ KontagentApi::KontagentApi(std::string key, std::string collector, std::string a
 
 // Tells the statistics service what the player has done. `name` is the name of the event. The service has chosen the short names
 // of the parameters: "s" is the player, "n" the name, "v" the value and "l" the player's level.
-void KontagentApi::trackEvent(Text userId, Text name, Options options, AcceptedCallback done) {
+void KontagentApi::trackEvent(StringRef userId, StringRef name, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}, {"n", name}});
     // A value of 0 is left out. But a level of 0 is sent, so the level needs another check.
     setIfGiven(parameters, "v", options["value"]);
@@ -92,7 +92,7 @@ void KontagentApi::trackEvent(Text userId, Text name, Options options, AcceptedC
 
 void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parameters.copy()); }
 
-void KontagentApi::trackPageRequest(Text userId) {
+void KontagentApi::trackPageRequest(StringRef userId) {
     if (pageRequestCount_ == maxPageRequests) return;
     sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequestCount_}}));
     ++pageRequestCount_;
@@ -100,7 +100,7 @@ void KontagentApi::trackPageRequest(Text userId) {
 
 // Tells the statistics service that the player has installed the game, and which message or advertisement has led them to it. A
 // tag is a text that identifies a message or an advertisement.
-void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
+void KontagentApi::trackApplicationAdded(StringRef userId, Options options, AcceptedCallback done) {
     // Start with the tags that the caller has passed. The service has chosen the short names of the parameters.
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);       // identifies a message
@@ -116,11 +116,11 @@ void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedC
     sendMessage("apa", addBase64Data(parameters, options), std::move(done));
 }
 
-void KontagentApi::trackApplicationRemoved(Text userId, Options options) {
+void KontagentApi::trackApplicationRemoved(StringRef userId, Options options) {
     sendMessage("apr", addBase64Data(Value::record({{"s", userId}}), options));
 }
 
-void KontagentApi::trackUserInformation(Text userId, Options options) {
+void KontagentApi::trackUserInformation(StringRef userId, Options options) {
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "b", options["birthYear"]);
     setIfGiven(parameters, "g", options["gender"]);
@@ -129,13 +129,13 @@ void KontagentApi::trackUserInformation(Text userId, Options options) {
     sendMessage("cpu", addBase64Data(parameters, options));
 }
 
-void KontagentApi::trackRevenue(Text userId, int value, Options options) {
+void KontagentApi::trackRevenue(StringRef userId, int value, Options options) {
     Value parameters = Value::record({{"s", userId}, {"v", value}});
     setIfGiven(parameters, "tu", options["type"]);
     sendMessage("mtu", addEventDetails(parameters, options));
 }
 
-void KontagentApi::trackGoalCount(Text userId, Options options) {
+void KontagentApi::trackGoalCount(StringRef userId, Options options) {
     Value parameters = Value::record({{"s", userId}});
     for (const std::string number : {"1", "2", "3", "4"}) setIfGiven(parameters, "gc" + number, options["goalCount" + number]);
     sendMessage("gci", addBase64Data(parameters, options));
@@ -144,7 +144,8 @@ void KontagentApi::trackGoalCount(Text userId, Options options) {
 // Tells the statistics service that the player has received a reward, because they have opened the game through a link.
 // - days: number of days for which the player had not played
 // - n, slice: parameters of the link, which are only passed on
-void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int level, int days, Text n, Text slice) {
+void KontagentApi::trackRMK(StringRef userId, StringRef rewardId, StringRef rewardDesc, int level, int days, StringRef n,
+                            StringRef slice) {
     sendMessage("rmk", Value::record({{"s", userId},
                                       {"reward_id", rewardId},
                                       {"reward_desc", rewardDesc},
@@ -154,43 +155,44 @@ void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int lev
                                       {"slice", slice}}));
 }
 
-void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Options options) {
+void KontagentApi::trackInviteSent(StringRef senderId, StringRef recipients, StringRef tag, Options options) {
     sendMessage("ins", playerMessageParameters(senderId, recipients, tag, options));
 }
 
-void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
+void KontagentApi::trackInviteResponse(StringRef tag, StringRef recipientId, Options options) {
     referringMessageTag_ = tag;
     sendMessage("inr", responseParameters(tag, recipientId, options));
 }
 
-void KontagentApi::trackNotificationSent(Text senderId, Text recipients, Text tag, Options options) {
+void KontagentApi::trackNotificationSent(StringRef senderId, StringRef recipients, StringRef tag, Options options) {
     sendMessage("nts", playerMessageParameters(senderId, recipients, tag, options));
 }
 
-void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options options) {
+void KontagentApi::trackNotificationResponse(StringRef tag, StringRef recipientId, Options options) {
     sendMessage("ntr", responseParameters(tag, recipientId, options));
 }
 
-void KontagentApi::trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options) {
+void KontagentApi::trackNotificationEmailSent(StringRef senderId, StringRef recipients, StringRef tag, Options options) {
     sendMessage("nes", playerMessageParameters(senderId, recipients, tag, options));
 }
 
-void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Options options) {
+void KontagentApi::trackNotificationEmailResponse(StringRef tag, StringRef recipientId, Options options) {
     sendMessage("nei", responseParameters(tag, recipientId, options));
 }
 
-void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options options) {
+void KontagentApi::trackStreamPost(StringRef userId, StringRef tag, StringRef type, Options options) {
     sendMessage("pst", addEventDetails(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
 }
 
-void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, AcceptedCallback done) {
+void KontagentApi::trackStreamPostResponse(StringRef tag, StringRef recipientId, StringRef type, Options options,
+                                           AcceptedCallback done) {
     referringMessageTag_ = tag;
     Value parameters = responseParameters(tag, recipientId, options);
     parameters.set("tu", type);
     sendMessage("psr", parameters, std::move(done));
 }
 
-void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {
+void KontagentApi::trackThirdPartyCommClick(StringRef type, StringRef shortTag, Options options) {
     referringAdTag_ = shortTag;
     sendMessage("ucc", addEventDetails(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
 }
@@ -207,7 +209,7 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
     if (!isOn()) return; // the game's settings contain no address for the service
 
     rt::HttpRequest request;
-    request.url = messageUrl("err");
+    request.url = statisticsUrl("err");
     request.neverLogFailures = true; // because the address contains a key
     request.multipart = true;        // the format for requests that can contain files
 
@@ -239,7 +241,7 @@ void KontagentApi::sendMessage(const char* kind, Value parameters, AcceptedCallb
     hasSentMessage_ = true;
     Log::i(std::string("KT:") + kind, parameters);
     parameters.set("sid", runId());
-    sendGetRequest(messageUrl(kind), parameters, std::move(done));
+    sendGetRequest(statisticsUrl(kind), parameters, std::move(done));
 }
 
 void KontagentApi::sendGetRequest(const std::string& address, const Value& fields, AcceptedCallback done) {

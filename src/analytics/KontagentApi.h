@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 
 #include <functional>
@@ -11,39 +11,42 @@ namespace hollyfen {
 
 // Sends messages to the event collector, a statistics service. Failed requests are not repeated.
 // Most functions accept the options `subtype1` to `subtype3` and `data`. Further options are listed at each function.
-class KontagentApi : public rt::Owner {
+class KontagentApi : public rt::CallbackOwner {
 public:
-    using Text = const std::string&;
+    using StringRef = const std::string&;
     using Options = const rt::Value&;
     using AcceptedCallback = std::function<void()>; // called when the statistics service has accepted the message
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
-    void trackEvent(Text userId, Text name, Options options = {}, AcceptedCallback done = {}); // options: `value`, `level`
+    void trackEvent(StringRef userId, StringRef name, Options options = {},
+                    AcceptedCallback done = {}); // options: `value`, `level`
     void trackPrf(const rt::Value& parameters);
-    void trackPageRequest(Text userId); // sends at most two messages per run
+    void trackPageRequest(StringRef userId); // sends at most two messages per run
     // Options: `uniqueTrackingTag`, `shortUniqueTrackingTag`.
-    void trackApplicationAdded(Text userId, Options options = {}, AcceptedCallback done = {});
-    void trackApplicationRemoved(Text userId, Options options = {});
+    void trackApplicationAdded(StringRef userId, Options options = {}, AcceptedCallback done = {});
+    void trackApplicationRemoved(StringRef userId, Options options = {});
     // Options: `birthYear`, `gender`, `country`, `friendCount`.
-    void trackUserInformation(Text userId, Options options);
-    void trackRevenue(Text userId, int value, Options options = {}); // options: `type`
-    void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
+    void trackUserInformation(StringRef userId, Options options);
+    void trackRevenue(StringRef userId, int value, Options options = {}); // options: `type`
+    void trackGoalCount(StringRef userId, Options options);               // options: `goalCount1` to `goalCount4`
     // Reports a reward that the player has got through a link. `n` and `slice` are unchanged parameters of this link.
-    void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
+    void trackRMK(StringRef userId, StringRef rewardId, StringRef rewardDesc, int level = 0, int days = 0, StringRef n = {},
+                  StringRef slice = {});
 
     // The next functions report messages from the player to other people, and the responses of these people.
     // A message and its responses have the same `tag`. `recipients`: ids, separated by commas
-    void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
-    void trackInviteResponse(Text tag, Text recipientId, Options options = {});
-    void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
-    void trackNotificationResponse(Text tag, Text recipientId, Options options = {});
-    void trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options = {});
-    void trackNotificationEmailResponse(Text tag, Text recipientId, Options options = {});
-    void trackStreamPost(Text userId, Text tag, Text type, Options options = {});
+    void trackInviteSent(StringRef senderId, StringRef recipients, StringRef tag, Options options = {});
+    void trackInviteResponse(StringRef tag, StringRef recipientId, Options options = {});
+    void trackNotificationSent(StringRef senderId, StringRef recipients, StringRef tag, Options options = {});
+    void trackNotificationResponse(StringRef tag, StringRef recipientId, Options options = {});
+    void trackNotificationEmailSent(StringRef senderId, StringRef recipients, StringRef tag, Options options = {});
+    void trackNotificationEmailResponse(StringRef tag, StringRef recipientId, Options options = {});
+    void trackStreamPost(StringRef userId, StringRef tag, StringRef type, Options options = {});
     // Options: `recipientUserId`.
-    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {}, AcceptedCallback done = {});
-    void trackThirdPartyCommClick(Text type, Text shortTag, Options options = {});
+    void trackStreamPostResponse(StringRef tag, StringRef recipientId, StringRef type, Options options = {},
+                                 AcceptedCallback done = {});
+    void trackThirdPartyCommClick(StringRef type, StringRef shortTag, Options options = {});
     static std::string genUniqueTrackingTag();
     static std::string genShortUniqueTrackingTag();
 
@@ -60,7 +63,7 @@ public:
 private:
     // Returns true if the server settings contain the key and the address of the statistics service.
     bool isOn() const { return !apiKey_.empty() && !collectorUrl_.empty(); }
-    std::string messageUrl(const char* kind) const { return collectorUrl_ + apiKey_ + "/" + kind + "/"; }
+    std::string statisticsUrl(const char* kind) const { return collectorUrl_ + apiKey_ + "/" + kind + "/"; }
     void sendMessage(const char* kind, rt::Value parameters, AcceptedCallback done = {});
     void sendGetRequest(const std::string& address, const rt::Value& fields, AcceptedCallback done);
     const std::string& runId();

@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 // Reports to a statistics service what the player does. Adds data such as the player's id and level to each message.
-class KontagentApiWrapperMobile : public rt::Owner {
+class KontagentApiWrapperMobile : public rt::CallbackOwner {
 public:
     static KontagentApiWrapperMobile& instance();
 

@@ -10,14 +10,14 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *settingsGroup = "Referrel", *reportedKey = "ref";
+constexpr const char *settingsGroup = "Referrel", *referralReportedKey = "ref";
 
-bool wasReferralReported() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
+bool wasReferralReported() { return SharedManager::getSetting(settingsGroup, referralReportedKey).boolean(); }
 
 } // namespace
 
 // Called when the game starts. Finds out through which link the player has come to the game's page in the app store. Stores the
-// tag of this link in `uniqueTrackingTag`, so that report() can send it.
+// tag of this link in `uniqueTrackingTag`, so that reportToStatistics() can send it.
 void OrvoReferral::init() {
     // A module of the device knows the link. Some devices do not have this module.
     using Module = OrvoReferralExtension;
@@ -36,12 +36,12 @@ void OrvoReferral::init() {
 
 // Called when the game starts, after init(). Reports the link that has led the player to the app store. Does this only once per
 // installation.
-void OrvoReferral::report() {
+void OrvoReferral::reportToStatistics() {
     if (uniqueTrackingTag.empty() || wasReferralReported()) return;
 
     // Called when the statistics service has received the report. Stores this, so that the game does not send the report again.
     const auto onAccepted = [] {
-        SharedManager::setSetting(settingsGroup, reportedKey, true);
+        SharedManager::setSetting(settingsGroup, referralReportedKey, true);
         SharedManager::flushData();
     };
 

@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-NativeExtension& extension() {
+NativeExtension& nativeExtension() {
     static auto& one = *new NativeExtension("OrvoReferralExtension", &rt::Device::referrer);
     return one;
 }
@@ -49,16 +49,16 @@ std::string percentDecoded(const std::string& text) {
 
 } // namespace
 
-bool OrvoReferralExtension::isSupported() { return extension().isSupported(); }
-bool OrvoReferralExtension::isInited() { return extension().isInited(); }
+bool OrvoReferralExtension::isSupported() { return nativeExtension().isSupported(); }
+bool OrvoReferralExtension::isInited() { return nativeExtension().isInited(); }
 void OrvoReferralExtension::init() {
-    if (!isInited()) extension().init<OrvoReferralExtensionEvent>();
+    if (!isInited()) nativeExtension().init<OrvoReferralExtensionEvent>();
 }
-rt::Dispatcher& OrvoReferralExtension::dispatcher() { return extension().dispatcher(); }
+rt::EventDispatcher& OrvoReferralExtension::dispatcher() { return nativeExtension().dispatcher(); }
 
-std::string OrvoReferralExtension::getVersion() { return extension().call("getAneVersion").text(); }
+std::string OrvoReferralExtension::getVersion() { return nativeExtension().call("getAneVersion").text(); }
 // Returns everything that the app store has told the game, for example "a=b;referrer=utm_source%3Dpromo".
-std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return extension().call("getAndroidStoreReferral").text(); }
+std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return nativeExtension().call("getAndroidStoreReferral").text(); }
 
 // Returns the tag of the link through which the player has come to the app store, for example "utm_source=promo". Returns an
 // empty text if there was no such link.

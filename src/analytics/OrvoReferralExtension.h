@@ -23,7 +23,7 @@ public:
     static void addEventListener(const char* type, Owner* owner, Listener listener) {
         dispatcher().on(type, owner, listener);
     }
-    static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
+    static void removeEventListener(const char* type, rt::CallbackOwner* owner) { dispatcher().off(type, owner); }
 
     // The next functions throw an exception if isSupported() returns false.
     static std::string getVersion();
@@ -34,7 +34,7 @@ public:
     static rt::Value getAndroidStoreReferralObject();
 
 private:
-    static rt::Dispatcher& dispatcher();
+    static rt::EventDispatcher& dispatcher();
 };
 
 } // namespace hollyfen

@@ -31,7 +31,7 @@ void send(const char* type, const Value& values) {
 }
 
 void sendMissionEvent(const char* type, int level, int completion) {
-    if (isReady()) channel->sendMission(type, level, completion);
+    if (isReady()) channel->sendMissionEvent(type, level, completion);
 }
 
 // Tells the statistics service that the player has bought something. `amount`: number of bought items. `abGroup`: the player's
@@ -116,7 +116,7 @@ void OrvoStatWrapper::trackPaymentReal(int price, int amount, const std::string&
 }
 
 void OrvoStatWrapper::trackPost(const std::string& type) {
-    if (isReady()) channel->sendPost(type);
+    if (isReady()) channel->sendSocialPostEvent(type);
 }
 
 void OrvoStatWrapper::trackRequest(const std::string& fromUser, const std::string& toUsers) {

@@ -32,7 +32,7 @@ StatisticsChannel& channel() {
 // Writes the event to the log and returns true. Without an internet connection, the event cannot be sent. Then the function
 // writes nothing and returns false.
 template <class... Values>
-bool logIfOnline(const char* type, const Values&... values) {
+bool canSendEvent(const char* type, const Values&... values) {
     if (!NetworkChecker::isOnline()) return false;
     Log::n(type, values...);
     return true;
@@ -60,35 +60,35 @@ void PellStatistics::startSession() {
     // Start a new timer. Use the game's clock, which stops while the device sleeps. A timer from `rt::timers()` would send all
     // missed events at once when the device wakes up.
     sessionTimer = rt::clock().everySeconds(secondsBetweenSessionEvents, &channel(), [] {
-        if (logIfOnline("session")) channel().send("session", {});
+        if (canSendEvent("session")) channel().send("session", {});
     });
 }
 
 void PellStatistics::trackPayment(int price, int amount, int level, bool real, int item) {
-    if (!logIfOnline("payment", price, amount, level, real, item)) return;
+    if (!canSendEvent("payment", price, amount, level, real, item)) return;
     channel().send("payment",
                    Value::record({{"price", price}, {"amount", amount}, {"level", level}, {"real", real}, {"item_", item}}));
 }
 
 void PellStatistics::trackUseBooster(int booster, int level) {
-    if (logIfOnline("usebooster", booster, level))
+    if (canSendEvent("usebooster", booster, level))
         channel().send("usebooster", Value::record({{"booster_", booster}, {"level", level}}));
 }
 
 void PellStatistics::trackRequest(const std::string& fromUser, const std::string& toUsers) {
-    if (logIfOnline("request", fromUser, toUsers)) channel().sendRequest(fromUser, toUsers);
+    if (canSendEvent("request", fromUser, toUsers)) channel().sendRequest(fromUser, toUsers);
 }
 
 void PellStatistics::trackPost(const std::string& type) {
-    if (logIfOnline("post", type)) channel().sendPost(type);
+    if (canSendEvent("post", type)) channel().sendSocialPostEvent(type);
 }
 
 void PellStatistics::trackMission(std::string_view type, int level, int completion) {
-    if (logIfOnline("mission", type, level, completion)) channel().sendMission(type, level, completion);
+    if (canSendEvent("mission", type, level, completion)) channel().sendMissionEvent(type, level, completion);
 }
 
 void PellStatistics::trackCustom(std::string_view type, int value, std::string_view extra) {
-    if (logIfOnline("custom", type, extra, value)) channel().sendCustomEvent(type, value, extra);
+    if (canSendEvent("custom", type, extra, value)) channel().sendCustomEvent(type, value, extra);
 }
 
 void PellStatistics::trackFirstLevels(int level, int value, std::string_view step) {

@@ -19,19 +19,19 @@ public:
 
     // Names of events that the game never sends.
     static constexpr const char* CUSTOM_LEVEL_RECORD_BOAST = "level_record_boast";
-    static constexpr const char* CUSTOM_OPEN_UNLOCKER = "open_un_locker";
-    static constexpr const char* CUSTOM_ASK_UNLOCK_LOCATION = "ask_unlock_location";
-    static constexpr const char* CUSTOM_INVITE_UNLOCK_LOCATION = "invite_unlock_location";
-    static constexpr const char* CUSTOM_FIRST_LOAD = "first_load";
-    static constexpr const char* CUSTOM_PRE_PRELOADER_INIT = "pre_preloader_init";
-    static constexpr const char* CUSTOM_PRE_PRELOADER_DISPOSE = "pre_preloader_dispose";
-    static constexpr const char* CUSTOM_PRE_PRELOADER_INIT_LAUNCHER = "pre_preloader_init_launcher";
-    static constexpr const char* CUSTOM_START = "start";
-    static constexpr const char* CUSTOM_MODULES = "modules";
-    static constexpr const char* CUSTOM_3D = "3d";
-    static constexpr const char* CUSTOM_SOCIAL = "soc";
-    static constexpr const char* CUSTOM_AUTH = "auth";
-    static constexpr const char* CUSTOM_TUTORIAL = "tutor";
+    static constexpr const char* EVENT_UNLOCK_WINDOW_OPENED = "open_un_locker";
+    static constexpr const char* EVENT_ASK_TO_UNLOCK = "ask_unlock_location";
+    static constexpr const char* EVENT_INVITE_TO_UNLOCK = "invite_unlock_location";
+    static constexpr const char* EVENT_FIRST_GAME_LOAD = "first_load";
+    static constexpr const char* LOADING_STEP_LOGO_SHOWN = "pre_preloader_init";
+    static constexpr const char* LOADING_STEP_LOGO_HIDDEN = "pre_preloader_dispose";
+    static constexpr const char* LOADING_STEP_LAUNCHER = "pre_preloader_init_launcher";
+    static constexpr const char* LOADING_STEP_START = "start";
+    static constexpr const char* LOADING_STEP_MODULES = "modules";
+    static constexpr const char* LOADING_STEP_3D_GRAPHICS = "3d";
+    static constexpr const char* LOADING_STEP_SOCIAL_NETWORK = "soc";
+    static constexpr const char* LOADING_STEP_LOGIN = "auth";
+    static constexpr const char* EVENT_TUTORIAL = "tutor";
 
     PellStatistics() = delete;
 

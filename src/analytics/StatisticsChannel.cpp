@@ -44,11 +44,11 @@ void StatisticsChannel::sendRequest(const std::string& fromUser, const std::stri
     send("request", Value::record({{"user_from_", fromUser}, {"user_to_", toUsers}}));
 }
 
-void StatisticsChannel::sendPost(const std::string& type) {
+void StatisticsChannel::sendSocialPostEvent(const std::string& type) {
     send("post", Value::record({{"type", rt::utf8::substring(type, 0, maxPostTypeLength)}}));
 }
 
-void StatisticsChannel::sendMission(std::string_view type, int level, int completion) {
+void StatisticsChannel::sendMissionEvent(std::string_view type, int level, int completion) {
     send("mission", Value::record({{"event_type", type}, {"mission", level}, {"complete", completion}}));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
 
@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 // Sends events to a statistics server, one HTTP request at a time. If a request fails, its event is lost.
-class StatisticsChannel : public rt::Owner {
+class StatisticsChannel : public rt::CallbackOwner {
 public:
     std::string endpoint; // address of the server; empty: nothing is sent
     std::string appKey, userId, secret;
@@ -21,8 +21,8 @@ public:
     // `values` is a record. Absent members and numbers below 0 are left out.
     void send(const std::string& type, const rt::Value& values);
     void sendRequest(const std::string& fromUser, const std::string& toUsers);
-    void sendPost(const std::string& type);
-    void sendMission(std::string_view type, int level, int completion);
+    void sendSocialPostEvent(const std::string& type);
+    void sendMissionEvent(std::string_view type, int level, int completion);
     // If `value` is -1, the event contains a counter instead: 0 in the first such event, 1 in the second, and so on.
     void sendCustomEvent(std::string_view type, int value, std::string_view extra);
 

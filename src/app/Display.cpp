@@ -6,9 +6,9 @@
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
-#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -47,7 +47,7 @@ namespace {
 
 constexpr double mapAtlasLoadDelay = 500; // in milliseconds, after the menu has opened
 // Delays before the map or a new player's first level is created, in units of 1/30 s.
-constexpr int mapDelayFrames = 5, firstLevelDelayFrames = 60;
+constexpr int delayBeforeMap = 5, delayBeforeFirstLevel = 60;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
@@ -65,7 +65,7 @@ void askWhichProgressToKeep() {
 
 // Called when the player leaves a screen or restarts a level. Destroys the dialogs that have not appeared yet, because they
 // belong to this screen. Keeps messages that the player must see.
-void destroyWaitingDialogs() { Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED); }
+void destroyWaitingDialogs() { GameApi::get().applicationDispatcher().dispatch(GameApi::SCREEN_CLOSED); }
 
 } // namespace
 
@@ -74,7 +74,7 @@ Display& Display::getInstance() {
     return display;
 }
 
-rt::Dispatcher& Display::GLOBAL_DISPATCHER() { return Dispatchers::gui(); }
+rt::EventDispatcher& Display::GLOBAL_DISPATCHER() { return Dispatchers::gui(); }
 
 Display::Display() : mapZoom_(std::make_unique<MapZoom>()) {
     GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_MAP, this, &Display::updateMapWhenUncovered);
@@ -89,7 +89,7 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
 // Called when the game changes to another screen, for example from the menu to the map. Also called when a level is restarted.
 // - key: the new screen, for example MAP_SCREEN
 // - param: data for the new screen, for example the level to open
-void Display::enterScreen(int key, ScreenParam param) {
+void Display::enterScreen(int key, NextScreenData param) {
     Log::n("switchScr:", key);
 
     // Store which screen is shown from now on.
@@ -111,7 +111,7 @@ void Display::enterScreen(int key, ScreenParam param) {
     case MENU_SCREEN: return enterMenu();
     case MAP_SCREEN:
         enterMap(param.delayFrames);
-        if (param.callback) param.callback(); // whoever opens the map can pass a function that is called now
+        if (param.onScreenOpened) param.onScreenOpened(); // whoever opens the map can pass a function that is called now
         return;
     case GAME_SCREEN: return enterLevel(param);
     case GAME_MINESWEEPER: return enterMinesweeper(param);
@@ -179,7 +179,7 @@ void Display::activateMenuScreenTouch() {
 
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
-    switchScreen(MAP_SCREEN, {.delayFrames = mapDelayFrames});
+    switchScreen(MAP_SCREEN, {.delayFrames = delayBeforeMap});
     // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
     // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
@@ -192,7 +192,7 @@ void Display::startFirstLevel() {
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
 
-    isOpeningFirstLevel_ = true; // the map is already hidden, so replaceMapLater() need not hide it
+    isOpeningFirstLevel_ = true; // the map is already hidden, so leaveMapLater() need not hide it
 
     // The level can show the scores of friends. Forget the old scores, because a different player may have logged in.
     GamePanel::friendScores = {};
@@ -209,7 +209,7 @@ void Display::startFirstLevel() {
     LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
-        switchScreen(GAME_SCREEN, {.delayFrames = firstLevelDelayFrames, .level = level, .amulets = rt::Value::record()});
+        switchScreen(GAME_SCREEN, {.delayFrames = delayBeforeFirstLevel, .level = level, .amulets = rt::Value::record()});
     });
 }
 
@@ -311,7 +311,7 @@ void Display::hideMap() {
 
 // Replaces the map by the next screen. After half of the delay, the loading screen covers the map, and the map is removed. At the
 // end of the delay, `createScreen` creates the next screen.
-void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
+void Display::leaveMapLater(int delayFrames, std::function<void()> createScreen) {
     callLater(delayFrames, std::move(createScreen));
     if (isOpeningFirstLevel_)
         isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
@@ -348,17 +348,17 @@ void Display::updateMapWhenUncovered() {
 // -- mini-game
 
 // Opens the minesweeper mini-game. Called by switchScreen() when the player has started this game on the map.
-void Display::enterMinesweeper(const ScreenParam& param) {
+void Display::enterMinesweeper(const NextScreenData& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
     putOnTop(loadingPanel()); // covers the change of screens
 
     // The caller of switchScreen() passes the function that creates the mini-game.
-    const auto createMinesweeper = [callback = param.callback] {
+    const auto createMinesweeper = [callback = param.onScreenOpened] {
         if (callback) callback();
     };
 
     // Replace the map by the mini-game, after the delay or immediately.
-    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
+    if (param.delayFrames > 0) return leaveMapLater(param.delayFrames, createMinesweeper);
     hideMap();
     createMinesweeper();
 }

@@ -17,25 +17,25 @@ class MapZoom;
 class MenuPanel;
 
 // Parameters of Display::switchScreen().
-struct ScreenParam {
+struct NextScreenData {
     int delayFrames = 0; // delay before the new screen is created, in units of 1/30 s
     rt::Value level;     // for GAME_SCREEN: the data of the level; the member `id` is the level's number
     rt::Value amulets;   // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
     // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
-    std::function<void()> callback;
+    std::function<void()> onScreenOpened;
 };
 
 // Shows one screen at a time: menu, map, level or mini-game. Only the map stays in memory when the player leaves it.
-class Display : public rt::Owner {
+class Display : public rt::CallbackOwner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;
     static constexpr int LOADING_LEVEL = 4; // not a screen: the statistics use this number while a level is loading
 
     static Display& getInstance();
-    static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches GuiEvent
+    static rt::EventDispatcher& GLOBAL_DISPATCHER(); // dispatches GuiEvent
     static void dispEvent(std::string_view type, rt::Value param = {});
 
-    static void switchScreen(int key, ScreenParam param = {}) { getInstance().enterScreen(key, std::move(param)); }
+    static void switchScreen(int key, NextScreenData param = {}) { getInstance().enterScreen(key, std::move(param)); }
     static bool isMenu() { return getInstance().currentScreen_ == MENU_SCREEN; }
     static bool isMap() { return getInstance().currentScreen_ == MAP_SCREEN; }
     static bool isGame() { return getInstance().currentScreen_ == GAME_SCREEN; }
@@ -62,12 +62,12 @@ public:
 
 private:
     Display();
-    void enterScreen(int key, ScreenParam param);
+    void enterScreen(int key, NextScreenData param);
     void enterMenu();
     void createMenu();
     void enterMap(int delayFrames);
-    void enterLevel(const ScreenParam& param);
-    void enterMinesweeper(const ScreenParam& param);
+    void enterLevel(const NextScreenData& param);
+    void enterMinesweeper(const NextScreenData& param);
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void callLater(int frames, std::function<void()> step);
 
@@ -75,10 +75,10 @@ private:
     void showMap();
     void addMapToScene();
     void hideMap();
-    void replaceMapLater(int delayFrames, std::function<void()> createScreen);
-    void replaceMapByLevel(const ScreenParam& param);
-    void loadLevel(const ScreenParam& param);
-    void createLevel(const ScreenParam& param);
+    void leaveMapLater(int delayFrames, std::function<void()> createScreen);
+    void replaceMapByLevel(const NextScreenData& param);
+    void loadLevel(const NextScreenData& param);
+    void createLevel(const NextScreenData& param);
     void showLevel();
     void onLevelShown();
     void layOutLevel();

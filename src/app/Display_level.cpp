@@ -36,7 +36,7 @@ constexpr int framesUntilLevelStarts = 2; // delay after the level has slid in, 
 constexpr double slideSeconds = 0.3, secondsUntilLevelSlides = 0.4, secondsUntilPanelSlides = 0.8;
 
 // Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
-struct HiddenProgressView : LoadingProgressView {
+struct NullProgressView : LoadingProgressView {
     void setStatusText(const std::string&) override {}
     void setProgressText(int) override {}
     void setProgress(int) override {}
@@ -57,8 +57,8 @@ bool loadAtlases() {
 // Called if a level cannot start because an atlas is missing. Downloads the missing assets (the game's pictures), and then calls
 // `onUpdated`.
 void updateAssets(const std::function<void()>& onUpdated) {
-    static HiddenProgressView progressView;
-    static rt::Owner listener;
+    static NullProgressView progressView;
+    static rt::CallbackOwner listener;
 
     // If an earlier update has not finished, do not wait for it any more.
     const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
@@ -78,8 +78,8 @@ void updateAssets(const std::function<void()>& onUpdated) {
 // for a phone with 1080 x 1920 pixels.
 LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),                // true
-            .pixelWidth = Dim::pixelWidth,                         // 1080
-            .pixelHeight = Dim::pixelHeight,                       // 1920
+            .widthInPixels = Dim::pixelWidth,                      // 1080
+            .heightInPixels = Dim::pixelHeight,                    // 1920
             .widthInInterfaceUnits = Dim::W_S,                     // 760
             .heightInInterfaceUnits = Dim::H_S,                    // 1351
             .fitScale = Dim::fitScale,                             // 1.19: the aspect ratio 1920:1080, divided by 3:2
@@ -95,8 +95,8 @@ LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame,
     // Some rows and columns at the edges of the field are empty. LevelLayout moves the field, so that the visible cells are in
     // the middle of the screen. To do so, it needs the difference between opposite edges. For example, if 3 rows are empty at the
     // top and 1 row is empty at the bottom, the difference is 2.
-    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // top minus bottom
-    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // left minus right
+    level.emptyRowsTopMinusBottom = game.gameState->empty_row;    // top minus bottom
+    level.emptyColumnsLeftMinusRight = game.gameState->empty_col; // left minus right
 
     // The size of the field.
     level.fieldWidth = frame.width();
@@ -105,7 +105,7 @@ LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame,
     // The field must not cover the score panel. This panel is above the field on a portrait screen, so its y is needed. On a
     // landscape screen, it is to the left of the field, so its x is needed.
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
-    if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
+    if (scorePanel) level.scorePanelXOrY = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
     return level;
 }
 
@@ -123,7 +123,7 @@ void Display::startLoadingLevel() {
 }
 
 // Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
-void Display::enterLevel(const ScreenParam& param) {
+void Display::enterLevel(const NextScreenData& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
     if (UpdateDialogMobile::hasInstance()) UpdateDialogMobile::hideForced();
 
@@ -143,15 +143,15 @@ void Display::enterLevel(const ScreenParam& param) {
 }
 
 // Removes the map and opens the level, now or after the delay in `param`.
-void Display::replaceMapByLevel(const ScreenParam& param) {
+void Display::replaceMapByLevel(const NextScreenData& param) {
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, [this, param] { loadLevel(param); });
+    if (param.delayFrames > 0) return leaveMapLater(param.delayFrames, [this, param] { loadLevel(param); });
     loadLevel(param);
     hideMap();
 }
 
 // Called when the player starts a level. Loads the level's pictures, and then creates the level.
-void Display::loadLevel(const ScreenParam& param) {
+void Display::loadLevel(const NextScreenData& param) {
     const bool areAtlasesLoaded = loadAtlases();
     if (areAtlasesLoaded) return createLevel(param);
 
@@ -166,7 +166,7 @@ void Display::loadLevel(const ScreenParam& param) {
 
 // Called when the level's pictures are loaded. Creates the level behind the loading screen. One second later, showLevel() lets
 // the level slide in.
-void Display::createLevel(const ScreenParam& param) {
+void Display::createLevel(const NextScreenData& param) {
     // Report the start of the level to the statistics services.
     const int number = param.level["id"].integer();
     Log::add("initGame!!!!!!!! Level", number);

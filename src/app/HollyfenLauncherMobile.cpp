@@ -69,7 +69,7 @@ std::deque<std::string> xmlFilesToLoad() {
 
     // Each location of the map has a normal and a blurred picture, for example "map_loc1" and "map_loc1_blur".
     for (const char* ending : {"", "_blur"})
-        for (int location = 1; location <= Root3dAsset::LOCATIONS_WITH_TEXTURES; ++location)
+        for (int location = 1; location <= Root3dAsset::TEXTURED_LOCATION_COUNT; ++location)
             names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
 
     // Other large pictures, and the fonts.
@@ -124,7 +124,7 @@ void HollyfenLauncherMobile::startGame() {
     // Load everything else.
     startLoading();
     SoundManager::loadPreferences(); // finds out whether the player has switched off the music or the sounds
-    if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
+    if (!rt::device().socialNetwork->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
 }
 
 // Called when the game starts. Reads the data files that are shipped with the game. The class Res stores their contents as texts,

@@ -48,11 +48,11 @@ void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
     }
 
     // Keep the report, because it is sent again if the upload fails.
-    report_ = data;
+    logsToUpload_ = data;
     onReportSent_ = std::move(callback);
     numTryToUpload_ = 0;
 
-    setWorkDone(false); // the report button has no effect until the upload has ended
+    setUploadDone(false); // the report button has no effect until the upload has ended
     Log::i("LogLoader.sendToLogServer: Sending report to", rt::withoutQuery(Connection::REPORT_URL));
     sendRequest();
 }
@@ -63,7 +63,7 @@ void LogLoader::sendRequest() {
     rt::HttpRequest request;
     request.url = Connection::REPORT_URL;
     request.method = "POST";
-    request.form = {{"log_old", report_["oldLog"].text()}, {"log", report_["log"].text()}};
+    request.form = {{"log_old", logsToUpload_["oldLog"].text()}, {"log", logsToUpload_["log"].text()}};
     request.idleTimeout = idleTimeout;
 
     // Send it. onFailed() repeats a failed upload up to three times.
@@ -92,12 +92,12 @@ void LogLoader::onFailed(const std::string& error) {
 }
 
 void LogLoader::finishUpload() {
-    report_ = {};
+    logsToUpload_ = {};
     onReportSent_ = {};
-    setWorkDone(true);
+    setUploadDone(true);
 }
 
-void LogLoader::setWorkDone(bool done) {
+void LogLoader::setUploadDone(bool done) {
     workDone_ = done;
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->updateReportButton();
 }

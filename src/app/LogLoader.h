@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 
 #include <functional>
@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 // Sends reports to the support team. A report contains the log files. Only one report can be sent at a time.
-class LogLoader : public rt::Owner {
+class LogLoader : public rt::CallbackOwner {
 public:
     static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // number of retries after a failed upload
 
@@ -24,9 +24,9 @@ private:
     void onSent(const std::string& response);
     void onFailed(const std::string& error);
     void finishUpload();
-    static void setWorkDone(bool done);
+    static void setUploadDone(bool done);
 
-    rt::Value report_;
+    rt::Value logsToUpload_;
     std::function<void()> onReportSent_;
     int numTryToUpload_ = 0; // number of failed attempts to upload the current report
     static inline bool workDone_ = true;

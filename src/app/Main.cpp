@@ -6,7 +6,7 @@
 #include "analytics/Track.h"
 #include "analytics/notifications/CorvidCoreMobile.h"
 #include "app/Display.h"
-#include "app/GameShell.h"
+#include "app/GameApiProvider.h"
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -69,7 +69,7 @@ void logLaunchArguments(const rt::Value& arguments, const char* reason) {
     Log::add("[Main] onInvoke ::", rt::json::write(shown), reason);
 }
 
-bool isOldIos(const std::string& system) {
+bool isIos4Or5(const std::string& system) {
     return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos;
 }
 
@@ -77,7 +77,7 @@ bool isOldIos(const std::string& system) {
 
 Main::Main() {
     instance = this;
-    GameShell::install();
+    GameApiProvider::registerGameApi();
 }
 
 Main::~Main() {
@@ -135,7 +135,7 @@ void Main::networkCheckerReady() {
     // Prepare the animated figures, the spelling of Russian names, and the notifications. iOS 4 and 5 get no notifications.
     SkelObject::init();
     Translit::init();
-    isIOS5 = isOldIos(system);
+    isIOS5 = isIos4Or5(system);
     if (!isIOS5) CorvidCoreMobile::instance().init();
 
     // Read the start parameters from the command line. Create the panels that several screens share.

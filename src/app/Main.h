@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/TimeoutUtil.h"
 #include "data/User.h"
 #include "runtime/display/Sprite.h"
@@ -33,7 +33,7 @@ public:
     PanelSharedByScreens& operator=(std::shared_ptr<Panel> panel) {
         if (panel_ && panel_ != panel) panel_->destruct();
         panel_ = std::move(panel);
-        if (panel_) Container::shareAmongContainers(*panel_);
+        if (panel_) Container::markAsReusable(*panel_);
         return *this;
     }
     template <class Base>
@@ -52,7 +52,7 @@ private:
 class Main : public rt::Sprite {
 public:
     // Dispatched after the size of the screen has changed. The class Dim already contains the new size.
-    static constexpr const char* RESIZE_RECALCULATION_COMPLETE = Shell::RESIZE_RECALCULATION_COMPLETE;
+    static constexpr const char* RESIZE_RECALCULATION_COMPLETE = GameApi::RESIZE_RECALCULATION_COMPLETE;
     // Main dispatches these two events on the stage. The launcher listens for them.
     static constexpr const char* PRELOADER_STEP = "preloder";    // one loading step is done
     static constexpr const char* PRELOADER_END = "preloder_end"; // the menu is ready

@@ -71,7 +71,7 @@ void closeWindow() {
     const auto window = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
 
     // When a window has closed, the next window appears half a second later. Until then, there is nothing to close.
-    const bool isVisible = window->currentState() != Dialog::WAITING;
+    const bool isVisible = window->currentState() != Dialog::WAITING_TO_SHOW;
     if (isVisible) window->onBack();
 }
 
@@ -85,7 +85,7 @@ struct BackKeyRule {
 constexpr bool alsoCheckNextRules = true;
 constexpr BackKeyRule backKeyRules[] = {
     {ErrorDialog::isShown, doNothing},
-    {LevelLoadingPanel::isSpinnerHeldOnScreen, doNothing},
+    {LevelLoadingPanel::isSpinnerKeptVisible, doNothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, doNothing},
     // This rule must come before the next three rules, because BuySeedsPopup can cover the windows in those rules.
@@ -122,7 +122,7 @@ constexpr BackKeyRule backKeyRules[] = {
 void Main::onKeys(rt::KeyEvent& event) {
     // Tell the system that the game handles this key. Otherwise, a mobile operating system would close the game.
     event.handled = true;
-    event.stopImmediately(); // no other listener gets this key
+    event.skipOtherListeners(); // no other listener gets this key
 
     // Ignore the key if the game has reacted to a key less than 0.75 seconds ago.
     const double sinceLastKey = rt::gameMilliseconds() - lastKeyPressTime_;

@@ -1,6 +1,6 @@
 #include "app/PrePreloaderMobile.h"
 
-#include "app/GameShell.h"
+#include "app/GameApiProvider.h"
 #include "app/HelpFunctions.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "base/VersionGame.h"
@@ -28,7 +28,7 @@ constexpr rt::Color backgroundColor = 0xfff0c4;
 // init() shows the logo.
 void PrePreloaderMobile::onCreated() {
     // Connect the basic parts of the game, such as the windows, with the rest of the game.
-    GameShell::install();
+    GameApiProvider::registerGameApi();
 
     // Log all errors that no other code handles.
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
@@ -36,7 +36,7 @@ void PrePreloaderMobile::onCreated() {
     });
 
     // Write the log to its file every second, so that a crash loses at most the last second of the log.
-    rt::timers().everyMilliseconds(logWriteInterval, rt::permanentOwner(), Log::writeBufferToFile);
+    rt::timers().everyMilliseconds(logWriteInterval, rt::permanentCallbackOwner(), Log::writeBufferToFile);
 
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
@@ -54,8 +54,8 @@ void PrePreloaderMobile::init() {
 
     // Create the logo and the wheel.
     rt::stage().setBackgroundColor(backgroundColor);
-    preloaderLogo_ = add(rt::make<Container>(UIParser::acquireRecord("LoaderLogo")));
-    progressView_ = add(rt::make<Container>(UIParser::acquireRecord("PrePreloaderViewMobile")));
+    preloaderLogo_ = add(rt::make<Container>(UIParser::loadLayoutRecord("LoaderLogo")));
+    progressView_ = add(rt::make<Container>(UIParser::loadLayoutRecord("PrePreloaderViewMobile")));
     progressWheel_ = progressView_->findChild("progressWheel");
 
     // Place both now, and again in each game step, because the size of the window can change. This also turns the wheel.
@@ -63,7 +63,7 @@ void PrePreloaderMobile::init() {
     onEnterFrame();
 
     // Start the launcher when the player has seen the logo.
-    rt::timers().afterMilliseconds(logoTime, this, [this] { startLauncher(); });
+    rt::timers().afterMilliseconds(logoTime, this, [this] { startLoadingGame(); });
 }
 
 // Called in each game step while the logo is visible. Adapts the logo to the size of the screen and turns the wheel.
@@ -82,7 +82,7 @@ void PrePreloaderMobile::onEnterFrame() {
     progressWheel_->setRotation(progressWheel_->rotation() + wheelRotationPerStep);
 }
 
-void PrePreloaderMobile::startLauncher() {
+void PrePreloaderMobile::startLoadingGame() {
     off(FRAME, this, &PrePreloaderMobile::onEnterFrame);
     const auto launcher = rt::make<HollyfenLauncherMobile>();
     preloaderLogo_->destruct();

@@ -15,7 +15,7 @@ protected:
 private:
     void init();
     void onEnterFrame();
-    void startLauncher();
+    void startLoadingGame();
 
     std::shared_ptr<Container> preloaderLogo_, progressView_;
     rt::DisplayObject* progressWheel_ = nullptr;

@@ -73,8 +73,8 @@ void PreloaderMobInt::placeTitle(double fittingScale) {
 void PreloaderMobInt::showProgress() {
     if (auto* const big = findChild("persent_big")) big->setVisible(false);
     setStatusText(statusText_);
-    setProgressText(textPercent_);
-    setProgress(barPercent_);
+    setProgressText(percentForText_);
+    setProgress(percentForBar_);
 }
 
 void PreloaderMobInt::setStatusText(const std::string& text) {
@@ -83,17 +83,17 @@ void PreloaderMobInt::setStatusText(const std::string& text) {
 }
 
 void PreloaderMobInt::setProgressText(int percents) {
-    textPercent_ = percents;
+    percentForText_ = percents;
     if (auto* const number = findChild<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
 }
 
 void PreloaderMobInt::setProgress(int frame) {
-    barPercent_ = std::clamp(frame, 1, 100);
+    percentForBar_ = std::clamp(frame, 1, 100);
     const auto* const bar = findChild<Container>("progressLoader");
     rt::DisplayObject* const fill = bar ? bar->findChild("fill") : nullptr;
     if (!fill) return;
     const rt::Rect whole = fill->localBounds();
-    fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * barPercent_ / 100, whole.height});
+    fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * percentForBar_ / 100, whole.height});
 }
 
 // Called when the game has loaded. The layout of the startup screen also contains the large text "Loading...", which only the

@@ -27,7 +27,7 @@ private:
 
     std::string layoutName_;
     std::string statusText_;
-    int textPercent_ = 0, barPercent_ = 1;
+    int percentForText_ = 0, percentForBar_ = 1;
 };
 
 } // namespace hollyfen

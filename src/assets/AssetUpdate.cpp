@@ -3,9 +3,9 @@
 #include "assets/ServerConfig.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
+#include "base/GameApi.h"
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
-#include "base/Shell.h"
 #include "base/StorageAlerts.h"
 #include "base/Timestamp.h"
 #include "base/VersionGame.h"
@@ -32,7 +32,7 @@ constexpr int trackedProgressSteps[] = {20, 40, 60, 80, 100};
 
 constexpr const char* installedPictureSizeKey = "assetSize"; // the setting's value is "HD" or "SD"
 
-const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
+const char* pictureSizeName() { return Dim::HD ? "HD" : "SD"; }
 
 bool isUrl(const std::string& address) { return address.find("://") != address.npos; }
 bool isLocalFile(const std::string& address) { return address.starts_with("file:"); }
@@ -87,10 +87,10 @@ std::unique_ptr<rt::ReachabilityMonitor> createReachabilityMonitor(const std::st
 
 } // namespace
 
-AssetUpdate::CachedHostData& AssetUpdate::cachedHostData() {
-    static std::unique_ptr<CachedHostData> known;
+AssetUpdate::AssetHostCache& AssetUpdate::assetHostCache() {
+    static std::unique_ptr<AssetHostCache> known;
     if (!known) {
-        known = std::make_unique<CachedHostData>();
+        known = std::make_unique<AssetHostCache>();
         rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
     }
     return *known;
@@ -98,9 +98,9 @@ AssetUpdate::CachedHostData& AssetUpdate::cachedHostData() {
 
 void AssetUpdate::start() {
     removeAssetsOfOtherVersion();
-    zip_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
-    zip_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
-    zip_.dispatcher.on(ZipManager::DISK_FULL, this, &AssetUpdate::onDiskFull);
+    zipManager_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
+    zipManager_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
+    zipManager_.dispatcher.on(ZipManager::DISK_FULL, this, &AssetUpdate::onDiskFull);
     pingConfigurationAddresses();
 }
 
@@ -131,7 +131,7 @@ bool AssetUpdate::hasWantedPictureSize() {
     std::string installedSize = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey).text();
     // Old versions of the game have not stored the size of the installed pictures. Use the name of the pictures' folder instead.
     if (installedSize.empty()) installedSize = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
-    return installedSize == wantedPictureSize();
+    return installedSize == pictureSizeName();
 }
 
 void AssetUpdate::closeAlert() {
@@ -170,7 +170,7 @@ void AssetUpdate::ping(const std::string& address) {
     pings_[address]->start();
 
     // After five seconds, end the check and look at the result.
-    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] { endPing(address); });
+    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] { stopPing(address); });
 }
 
 // Chooses the main address as soon as it has answered. The backup address must wait until all pings have ended, because the main
@@ -178,11 +178,11 @@ void AssetUpdate::ping(const std::string& address) {
 void AssetUpdate::onPingAnswered(const std::string& address) {
     const bool isMainAddress = address == mainConfigurationUrl();
     if (!isMainAddress || hasChosenConfiguration_) return;
-    cachedHostData().isReachable[address] = true;
-    chooseConfiguration(address);
+    assetHostCache().isReachable[address] = true;
+    useConfigurationFrom(address);
 }
 
-void AssetUpdate::endPing(const std::string& address) {
+void AssetUpdate::stopPing(const std::string& address) {
     const auto ping = pings_.find(address);
     const bool isAlreadyStopped = ping == pings_.end(); // for example because the update has finished
     if (isAlreadyStopped) return;
@@ -194,7 +194,7 @@ void AssetUpdate::endPing(const std::string& address) {
 // Called when the check of an address has ended. The game has two addresses for its configuration, a main address and a backup
 // address, and checks both at the same time. After the last check, chooses the address that can be reached.
 void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
-    auto& isAddressReachable = cachedHostData().isReachable;
+    auto& isAddressReachable = assetHostCache().isReachable;
     isAddressReachable[address] = isReachable;
 
     // Do nothing if an address is already chosen, or if the other check is still running.
@@ -203,16 +203,16 @@ void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
 
     // Prefer the main address.
     if (isAddressReachable[mainConfigurationUrl()])
-        chooseConfiguration(mainConfigurationUrl());
+        useConfigurationFrom(mainConfigurationUrl());
     else if (isAddressReachable[backupConfigurationUrl()])
-        chooseConfiguration(backupConfigurationUrl());
+        useConfigurationFrom(backupConfigurationUrl());
     else
         onConfigurationUnreachable(); // neither address can be reached
 }
 
-void AssetUpdate::chooseConfiguration(const std::string& address) {
+void AssetUpdate::useConfigurationFrom(const std::string& address) {
     hasChosenConfiguration_ = true;
-    cachedHostData().networkCheckUrl = address;
+    assetHostCache().networkCheckUrl = address;
     rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     checkNetwork();
 }
@@ -228,7 +228,7 @@ void AssetUpdate::onConfigurationUnreachable() {
 
     // When the player has closed the alert, check both addresses again.
     showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
-        cachedHostData().isReachable.clear();
+        assetHostCache().isReachable.clear();
         pingConfigurationAddresses();
     });
 }
@@ -241,7 +241,7 @@ void AssetUpdate::checkNetwork() {
 
     // Try to reach a server. If it answers, onNetworkChecked() continues the update.
     networkCheckSucceeded_ = false;
-    const std::string& address = cachedHostData().networkCheckUrl;
+    const std::string& address = assetHostCache().networkCheckUrl;
     networkCheck_ = createReachabilityMonitor(address, [this](bool isReachable) { onNetworkChecked(isReachable); });
     networkCheck_->start();
 
@@ -259,7 +259,7 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
     if (!isFirstSuccess) return;
     networkCheckSucceeded_ = true;
     const bool waitsForRetry = retryTimer_ != 0;
-    if (!isStageRunning_ && !waitsForRetry) startNextStage();
+    if (!isUpdateRunning_ && !waitsForRetry) startNextStage();
 }
 
 // Called five seconds after each check of the internet connection. If the check has failed and the update is stuck, tells the
@@ -267,7 +267,7 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
 void AssetUpdate::onWatchdogTimer() {
     if (!networkCheckSucceeded_ && isStuck()) {
         rt::http().cancel(requestId_);
-        isStageRunning_ = false;
+        isUpdateRunning_ = false;
         waitNetwork();
     }
     checkNetwork();
@@ -278,7 +278,7 @@ void AssetUpdate::onWatchdogTimer() {
 bool AssetUpdate::isStuck() const {
     const bool isDownloading = requestId_ != 0;
     if (isDownloading) return rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
-    const bool hasStarted = isStageRunning_ || archiveIndex_ > 0;
+    const bool hasStarted = isUpdateRunning_ || archiveIndex_ > 0;
     return !hasStarted;
 }
 
@@ -292,17 +292,17 @@ void AssetUpdate::waitNetwork() {
 // The update consists of several stages, and each stage starts the next stage. This function is called at the beginning, and
 // again after a failure. It starts or repeats the first stage that has not succeeded yet.
 void AssetUpdate::startNextStage() {
-    isStageRunning_ = true;
-    if (!cachedHostData().config.isRecord())
+    isUpdateRunning_ = true;
+    if (!assetHostCache().config.isRecord())
         requestConfiguration(); // downloads the address of the host, the server with the pictures
-    else if (!cachedHostData().hostFileList)
+    else if (!assetHostCache().hostFileList)
         requestHostFileList(); // downloads the list of all archives (ZIP files with pictures) on the host
     else if (!installedFileList_)
         readInstalledFileList(); // reads the list of the archives that are already installed
     else if (archives_.empty())
         createUpdateList(); // compares both lists to find the archives that have changed
     else
-        requestArchive(); // downloads the next of these archives
+        requestNextArchive(); // downloads the next of these archives
 }
 
 // The game downloads new pictures in several stages. Each stage calls this function to download a file. When the file has
@@ -334,7 +334,7 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
 }
 
 void AssetUpdate::onFailed() {
-    isStageRunning_ = false;
+    isUpdateRunning_ = false;
     if (!isComplete()) showNoConnectionAlert("You must be connected to the internet.");
     retryLater();
 }
@@ -360,14 +360,14 @@ void AssetUpdate::retryLater() {
 }
 
 void AssetUpdate::requestConfiguration() {
-    const bool isMainReachable = cachedHostData().isReachable[mainConfigurationUrl()];
+    const bool isMainReachable = assetHostCache().isReachable[mainConfigurationUrl()];
     configurationUrl_ = isMainReachable ? mainConfigurationUrl() : backupConfigurationUrl();
-    sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
+    sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfigurationReceived);
 }
 
 // Called with the downloaded configuration. Its most important part is the address of the host, the server with the game's
 // pictures.
-void AssetUpdate::onConfiguration(const std::string& body) {
+void AssetUpdate::onConfigurationReceived(const std::string& body) {
     // The configuration must be a JSON record.
     const rt::Value config = rt::json::parse(body).value_or(rt::Value());
     if (!config.isRecord()) {
@@ -376,21 +376,21 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     }
 
     // Keep the configuration, so that the game does not have to download it again.
-    cachedHostData().config = config;
+    assetHostCache().config = config;
     failureCount_ = 0; // only failures without a success between them are counted
 
     // The configuration can contain another address for checking the internet connection.
     const std::string networkCheckAddress = config["internet_static"].text();
-    if (!networkCheckAddress.empty()) cachedHostData().networkCheckUrl = webUrl(networkCheckAddress);
+    if (!networkCheckAddress.empty()) assetHostCache().networkCheckUrl = webUrl(networkCheckAddress);
 
     // The configuration also tells the game where to send its log. Ignore this if the configuration was not loaded with HTTPS,
     // because an attacker could have changed it.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
-    Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
-    Shell::get().onLoadingStep("config_json_loaded"); // for the statistics
+    GameApi::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
+    GameApi::get().onLoadingStep("config_json_loaded"); // for the statistics
 
     // Ask the host for the list of its files.
-    cachedHostData().hostUrl = hostUrlFrom(config);
+    assetHostCache().hostUrl = hostUrlFrom(config);
     requestHostFileList();
 }
 
@@ -409,24 +409,24 @@ std::string AssetUpdate::assetFolderUrl() const {
     const auto& settings = AssetsLoader::assetHostSettings();
     const bool isInDirectory = VersionGame::getVersion() >= settings.minGameVersionForDirectory;
     const std::string directory = isInDirectory ? settings.directory : "";
-    return cachedHostData().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
+    return assetHostCache().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + pictureSizeName() + "/";
 }
 
 void AssetUpdate::requestHostFileList() {
-    sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + hostFileListQuery(), &AssetUpdate::onHostFileList);
+    sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + hostFileListQuery(), &AssetUpdate::onFileListReceived);
 }
 
 // Called with the downloaded file list of the host, the server with the game's pictures. The list contains the current version of
 // each archive (a ZIP file with pictures).
-void AssetUpdate::onHostFileList(const std::string& body) {
-    cachedHostData().hostFileList = AssetVersions::parse(body);
-    if (!cachedHostData().hostFileList) {
+void AssetUpdate::onFileListReceived(const std::string& body) {
+    assetHostCache().hostFileList = AssetVersions::parse(body);
+    if (!assetHostCache().hostFileList) {
         Log::e("[AssetsLoader] The host's file list is damaged");
         return onFailed();
     }
 
     // Keep the original text too. At the end of the update, it is saved as the list of the installed files.
-    cachedHostData().hostFileListXml = body;
+    assetHostCache().hostFileListXml = body;
 
     // Continue with the next stage, which compares this list with the installed files.
     failureCount_ = 0;
@@ -441,8 +441,8 @@ void AssetUpdate::readInstalledFileList() {
 
     // The first download does not wait until each file is on the disk, because this is faster. If the power fails, the next start
     // downloads everything again.
-    fileSync_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now;
-    if (isFirstDownload) Shell::get().onFirstLaunch();
+    diskSyncMode_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now;
+    if (isFirstDownload) GameApi::get().onFirstLaunch();
 
     // There are pictures in two sizes. If the installed pictures have the wrong size for this screen, all files must be
     // downloaded again. To do so, use an empty list, as if no file was installed.
@@ -451,21 +451,21 @@ void AssetUpdate::readInstalledFileList() {
 }
 
 void AssetUpdate::createUpdateList() {
-    archives_ = cachedHostData().hostFileList->archivesChangedSince(*installedFileList_);
+    archives_ = assetHostCache().hostFileList->archivesChangedSince(*installedFileList_);
     if (archives_.empty()) return saveInstalledFileList();
     const std::string versionOfEmptyList = AssetVersions().listVersion();
     const bool hasInstalledAssets = installedFileList_->listVersion() != versionOfEmptyList;
-    if (hasInstalledAssets) Shell::get().onLoadingStep("loading_asset_updates");
-    requestArchive();
+    if (hasInstalledAssets) GameApi::get().onLoadingStep("loading_asset_updates");
+    requestNextArchive();
 }
 
 // Downloads the next archive, a ZIP file with pictures. When it is unpacked, onUnpacked() increments `archiveIndex_` and calls
 // this function again.
-void AssetUpdate::requestArchive() {
+void AssetUpdate::requestNextArchive() {
     // After the last archive, save the host's file list. The next update compares this list with the host's new list.
     const bool areAllInstalled = archiveIndex_ == archives_.size();
     if (areAllInstalled) {
-        if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
+        if (isUnpackingShown_) GameApi::get().onLoadingStep("unpacking_zips_complete");
         return saveInstalledFileList();
     }
 
@@ -475,9 +475,9 @@ void AssetUpdate::requestArchive() {
     if (!hasSpace) return waitForDiskSpace(); // an alert has already asked the player to free some space
 
     // Download the archive. The URL contains the version of the pictures, so that a cache does not return an older archive.
-    const std::string version = cachedHostData().hostFileList->listVersion();
+    const std::string version = assetHostCache().hostFileList->listVersion();
     const std::string url = assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" + rt::urlEncode(version);
-    sendRequest(url, &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
+    sendRequest(url, &AssetUpdate::onArchiveReceived, [this](double received, double total) { onProgress(received, total); });
 }
 
 // Called repeatedly while an archive is downloaded. Shows the player the progress of the whole update. `received` and `total`:
@@ -487,7 +487,7 @@ void AssetUpdate::onProgress(double received, double total) {
     // second has arrived. Then the progress is 1.5 / 4 = 37.5 %.
     const double currentArchivePart = total > 0 ? received / total : 0;
     const double percent = std::min(100.0, (double(archiveIndex_) + currentArchivePart) / double(archives_.size()) * 100);
-    isStageRunning_ = true; // data arrives, so the update is not waiting
+    isUpdateRunning_ = true; // data arrives, so the update is not waiting
 
     // Show the progress on the startup screen.
     progressView_.setStatusText("Downloading updates");
@@ -498,50 +498,50 @@ void AssetUpdate::onProgress(double received, double total) {
     for (const int step : trackedProgressSteps) {
         if (percent < step || reportedProgress_ >= step) continue;
         reportedProgress_ = step;
-        Shell::get().onLoadingStep("dowloading_zips", std::to_string(step));
+        GameApi::get().onLoadingStep("dowloading_zips", std::to_string(step));
     }
 }
 
 // Called with a downloaded archive, a ZIP file with pictures. Writes it to the disk and unpacks it. Then onUnpacked() requests
 // the next archive.
-void AssetUpdate::onArchive(const std::string& body) {
+void AssetUpdate::onArchiveReceived(const std::string& body) {
     // Show the player that this archive is complete. After the last archive, also show that only the unpacking is left.
     onProgress(1, 1);
     const bool isLastArchive = archiveIndex_ + 1 == archives_.size();
     if (isLastArchive) {
         progressView_.setStatusText("Unpacking updates");
-        Shell::get().onLoadingStep("unpacking_zips");
+        GameApi::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
 
     // When the archive is on the disk, unpack it. When everything is unpacked, onUnpacked() is called.
     const std::string& file = archives_[archiveIndex_];
     const auto onWritten = [this, file](bool isWritten) {
-        if (isWritten) return zip_.setupZip(file, fileSync_);
+        if (isWritten) return zipManager_.setupZip(file, diskSyncMode_);
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
 
     // Write the archive to the disk in the background.
     //
-    // The operating system first keeps a new file in memory, and writes it to the disk a little later. `fileSync_` tells whether
-    // the game waits for this. Waiting is safer if the power fails, but slower.
-    rt::storage().writeLater(file, body, this, onWritten, fileSync_);
+    // The operating system first keeps a new file in memory, and writes it to the disk a little later. `diskSyncMode_` tells
+    // whether the game waits for this. Waiting is safer if the power fails, but slower.
+    rt::storage().writeLater(file, body, this, onWritten, diskSyncMode_);
 }
 
 void AssetUpdate::onUnpacked() {
-    zip_.deleteZip();
+    zipManager_.deleteZip();
     closeAlert();
     failureCount_ = 0;
     ++archiveIndex_;
-    requestArchive();
+    requestNextArchive();
 }
 
 // Called if the downloaded archive is damaged. Deletes the archive and downloads it again.
 void AssetUpdate::onZipError() {
-    Shell::get().onLoadingStep("zip_error");
+    GameApi::get().onLoadingStep("zip_error");
     removeArchive();
-    isStageRunning_ = false;
+    isUpdateRunning_ = false;
     retryLater();
 }
 
@@ -557,10 +557,10 @@ void AssetUpdate::removeArchive() {
 }
 
 void AssetUpdate::saveInstalledFileList() {
-    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedHostData().hostFileListXml, this, [this](bool isWritten) {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, assetHostCache().hostFileListXml, this, [this](bool isWritten) {
         isUpToDate_ = true;
         if (!isWritten) return askForDiskSpace(); // without this file, the next start would download everything again
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, wantedPictureSize());
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, pictureSizeName());
         finish();
     });
 }
@@ -573,10 +573,10 @@ void AssetUpdate::askForDiskSpace() {
 }
 
 void AssetUpdate::waitForDiskSpace() {
-    isStageRunning_ = false;
+    isUpdateRunning_ = false;
     waitsForDiskSpace_ = true;
     stopNetworkChecks();
-    Shell::get().onLoadingStep("error_no_space");
+    GameApi::get().onLoadingStep("error_no_space");
 }
 
 std::function<void()> AssetUpdate::diskSpaceAlertCallback() {
@@ -604,7 +604,7 @@ void AssetUpdate::finish() {
     // use the installed size instead.
     const bool isWantedSizeInstalled = isUpToDate_ || hasWantedPictureSize(); // a complete update installs the wanted size
     if (!isWantedSizeInstalled) {
-        Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
+        Log::add("[AssetsLoader] The pictures in", pictureSizeName(), "are not available; using the installed pictures");
         DimensionManager::setHD(!Dim::HD);
     }
 
@@ -613,7 +613,7 @@ void AssetUpdate::finish() {
     progressView_.setProgress(100);
 
     // Stop everything that may still be running. The order does not matter.
-    zip_.clearZip();               // unpacking an archive
+    zipManager_.clearZip();        // unpacking an archive
     rt::http().cancel(requestId_); // a download
     stopNetworkChecks();           // checks of the internet connection
     pings_.clear();                // checks whether the servers can be reached

@@ -25,7 +25,7 @@ namespace hollyfen {
 // 5. Save the host's file list as the new installed file list.
 // Each stage starts the next stage. A stage that fails is repeated. If usable assets are already installed, the game starts with
 // these assets instead of waiting for the internet connection.
-class AssetUpdate : public rt::Owner {
+class AssetUpdate : public rt::CallbackOwner {
 public:
     AssetUpdate(LoadingProgressView& picture, std::function<void()> onFinished)
         : progressView_(picture), onFinished_(std::move(onFinished)) {}
@@ -35,7 +35,7 @@ public:
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.
-    struct CachedHostData : rt::Owner {
+    struct AssetHostCache : rt::CallbackOwner {
         std::map<std::string, bool> isReachable; // key: address of a configuration; value: true if the address can be reached
         std::string networkCheckUrl;
         rt::Value config;
@@ -43,16 +43,16 @@ private:
         std::string hostFileListXml;
         std::optional<AssetVersions> hostFileList;
     };
-    static CachedHostData& cachedHostData();
+    static AssetHostCache& assetHostCache();
 
     // -- choosing the host and checking the internet connection
     void removeAssetsOfOtherVersion();
     void pingConfigurationAddresses();
     void ping(const std::string& address);
     void onPingAnswered(const std::string& address);
-    void endPing(const std::string& address);
+    void stopPing(const std::string& address);
     void onPingEnded(const std::string& address, bool isReachable);
-    void chooseConfiguration(const std::string& address);
+    void useConfigurationFrom(const std::string& address);
     void onConfigurationUnreachable();
     void checkNetwork();
     void onNetworkChecked(bool reachable);
@@ -66,14 +66,14 @@ private:
     void sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
                      rt::Http::ProgressCallback progress = {});
     void requestConfiguration();
-    void onConfiguration(const std::string& body);
+    void onConfigurationReceived(const std::string& body);
     void requestHostFileList();
-    void onHostFileList(const std::string& body);
+    void onFileListReceived(const std::string& body);
     void readInstalledFileList();
     void createUpdateList();
-    void requestArchive();
+    void requestNextArchive();
     void onProgress(double received, double total);
-    void onArchive(const std::string& body);
+    void onArchiveReceived(const std::string& body);
     void onUnpacked();
     void onZipError();
     void onDiskFull();
@@ -110,16 +110,16 @@ private:
     std::vector<std::string> archives_; // names of the archives to download
     // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::Later),
     // because this is faster. If the power fails, the next start downloads everything again.
-    rt::Files::Sync fileSync_ = rt::Files::Sync::Now;
+    rt::Files::Sync diskSyncMode_ = rt::Files::Sync::Now;
     std::size_t archiveIndex_ = 0; // index in `archives_` of the archive that is being downloaded or unpacked
     double lastDownloadSize_ = 0;  // size of the latest downloaded file in bytes
     int reportedProgress_ = 0;     // the last of `trackedProgressSteps` that was reported
     int failureCount_ = 0;         // number of consecutive failures
-    bool isStageRunning_ = false;  // false: the update waits, for example for the internet connection
+    bool isUpdateRunning_ = false; // false: the update waits, for example for the internet connection
     bool isFinished_ = false, isNoConnectionAlertShown_ = false, isUnpackingShown_ = false;
     bool isUpToDate_ = false;        // true if the latest version of all assets is installed
     bool waitsForDiskSpace_ = false; // true while an alert asks the player to free disk space
-    ZipManager zip_;
+    ZipManager zipManager_;
 };
 
 } // namespace hollyfen

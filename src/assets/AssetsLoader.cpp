@@ -2,7 +2,7 @@
 
 #include "assets/AssetUpdate.h"
 #include "assets/ServerConfig.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
@@ -32,10 +32,10 @@ AssetsLoader::AssetHostSettings readAssetHostSettings() {
 }
 
 // Null if no update is running. The update uses other global objects, so it must be destroyed before them when the game exits.
-std::shared_ptr<AssetUpdate> runningUpdate;
+std::shared_ptr<AssetUpdate> assetUpdate;
 
 // Destroys the update at the end of this game step, because its own code may still be running now.
-void destroyUpdateSoon() { rt::releaseLater(std::move(runningUpdate)); }
+void destroyUpdateSoon() { rt::releaseLater(std::move(assetUpdate)); }
 
 } // namespace
 
@@ -44,8 +44,8 @@ AssetsLoader::AssetHostSettings& AssetsLoader::assetHostSettings() {
     return settings;
 }
 
-rt::Dispatcher& AssetsLoader::dispatcher() {
-    static rt::Dispatcher dispatcher;
+rt::EventDispatcher& AssetsLoader::dispatcher() {
+    static rt::EventDispatcher dispatcher;
     return dispatcher;
 }
 
@@ -56,12 +56,12 @@ void AssetsLoader::startUpdate(LoadingProgressView& picture) {
     const auto onFinished = [] {
         destroyUpdateSoon();
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
-        Shell::get().onLoadingStep("assets_complete"); // for the statistics
+        GameApi::get().onLoadingStep("assets_complete"); // for the statistics
     };
 
-    runningUpdate = std::make_shared<AssetUpdate>(picture, onFinished);
-    rt::app().on(rt::App::EXITING, runningUpdate.get(), destroyUpdateSoon); // the player may quit the game during the update
-    runningUpdate->start();
+    assetUpdate = std::make_shared<AssetUpdate>(picture, onFinished);
+    rt::app().on(rt::App::EXITING, assetUpdate.get(), destroyUpdateSoon); // the player may quit the game during the update
+    assetUpdate->start();
 }
 
 } // namespace hollyfen

@@ -34,7 +34,7 @@ public:
     static AssetHostSettings& assetHostSettings(); // initially the record `assets` from the server settings (data/servers.json)
 
     static void startUpdate(LoadingProgressView& picture);
-    static rt::Dispatcher& dispatcher();
+    static rt::EventDispatcher& dispatcher();
 };
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@ class Res {
 public:
     struct Resource {
         enum class Kind { Layout, Sound, Data } kind;
-        std::string name; // name of a layout or a sound, or path of a data file in rt::programFiles()
+        std::string fileName; // name of a layout or a sound, or path of a data file in rt::programFiles()
     };
 
     static inline std::string levels, locations, boosters, seed_packs, mob_urls; // JSON texts

@@ -3,7 +3,7 @@
 #include "assets/AssetVersions.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
@@ -21,7 +21,8 @@ namespace {
 
 constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
                                              Root3dAsset::ATLAS_HELPER};
-constexpr double sdScale = 0.5, sdMapScale = 0.68; // size of the pictures in the folder "SD", compared with "HD"
+constexpr double lowResolutionScale = 0.5,
+                 lowResolutionMapScale = 0.68; // size of the pictures in the folder "SD", compared with "HD"
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> loadedAtlases;
@@ -31,7 +32,7 @@ bool areMapFontsLoaded = false;
 
 double textureScale(std::string_view name) {
     if (Dim::HD || Root3dAsset::checkIfAlwaysHD(name)) return 1;
-    return Root3dAsset::checkMapAtlas(name) ? sdMapScale : sdScale;
+    return Root3dAsset::checkMapAtlas(name) ? lowResolutionMapScale : lowResolutionScale;
 }
 
 std::string assetFile(std::string_view name, const char* extension) {
@@ -78,7 +79,7 @@ bool Root3dAsset::checkIfAlwaysHD(std::string_view name) {
 
 bool Root3dAsset::checkMapAtlas(std::string_view name) {
     if (name == TEXTURE_CLOUDS) return true;
-    for (int location = 1; location <= LOCATIONS_WITH_TEXTURES; ++location)
+    for (int location = 1; location <= TEXTURED_LOCATION_COUNT; ++location)
         if (name == TEXTURE_MAP_ + std::to_string(location)) return true;
     return false;
 }
@@ -186,10 +187,10 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
 
     // Fade out the picture. Then the player can use the menu.
-    rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
+    rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentCallbackOwner(), [image = image.get()] {
         image->removeAndDispose();
-        DimensionManager::turnOnAutoOrient();   // from now on, the screen rotates when the player turns the device
-        Shell::get().onStartupScreenFadedOut(); // enables touches in the menu
+        DimensionManager::turnOnAutoOrient();     // from now on, the screen rotates when the player turns the device
+        GameApi::get().onStartupScreenFadedOut(); // enables touches in the menu
     });
 }
 

@@ -45,7 +45,7 @@ public:
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
     // The assets contain files for this many locations, even if the map has fewer.
-    static constexpr int LOCATIONS_WITH_TEXTURES = 15;
+    static constexpr int TEXTURED_LOCATION_COUNT = 15;
     // When the player leaves the map, the pictures of all locations up to this number are unloaded, if they exist.
     static constexpr int MAP_ATLASES_LN = 20;
 

@@ -31,7 +31,7 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     stop(); // an earlier archive may not be completely unpacked
 
     archiveFile_ = std::move(file);
-    fileSync_ = sync;
+    diskSyncMode_ = sync;
 
     // Check all file names first. If one of them is dangerous, the game uses nothing from this archive.
     const auto archive = rt::storage().read(archiveFile_);
@@ -63,15 +63,15 @@ void ZipManager::writeToDisk(rt::zip::Entry& entry) {
     ++pendingWrites_;
 
     // Called when the file is written. After the last file, finishIfDone() reports that the archive is completely unpacked.
-    const auto onWritten = [this, archive = archiveNumber_](bool isWritten) {
-        if (archive != archiveNumber_) return; // this archive was stopped, for example because another of its files has failed
+    const auto onWritten = [this, archive = currentArchiveId_](bool isWritten) {
+        if (archive != currentArchiveId_) return; // this archive was stopped, for example because another of its files has failed
         --pendingWrites_;
         if (!isWritten) return fail("a file from this archive cannot be written", DISK_FULL);
         finishIfDone();
     };
 
-    // Start to write. `fileSync_` tells whether to wait until the file has really reached the disk.
-    rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, fileSync_);
+    // Start to write. `diskSyncMode_` tells whether to wait until the file has really reached the disk.
+    rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, diskSyncMode_);
 }
 
 void ZipManager::finishIfDone() {
@@ -86,7 +86,7 @@ void ZipManager::stop() {
     entries_.clear();
     entryIndex_ = 0;
     pendingWrites_ = 0;
-    ++archiveNumber_; // writeToDisk() then ignores the files that are still being written
+    ++currentArchiveId_; // writeToDisk() then ignores the files that are still being written
 }
 
 void ZipManager::fail(const std::string& reason, const char* event) {

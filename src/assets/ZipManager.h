@@ -10,14 +10,14 @@
 namespace hollyfen {
 
 // Unpacks the downloaded archives, one file per game step, so that the progress bar keeps moving.
-class ZipManager : public rt::Owner {
+class ZipManager : public rt::CallbackOwner {
 public:
     static constexpr const char* ZIP_COMPLETE = "zipComplete"; // all files have been unpacked
     static constexpr const char* ZIP_ERROR = "zipError";       // damaged archive or forbidden path; no other event follows
     static constexpr const char* DISK_FULL = "diskFull";       // a file could not be written; no other event follows
     static constexpr const char* ASSET_FOLDER = "android/";    // all assets are in this folder
 
-    rt::Dispatcher dispatcher;
+    rt::EventDispatcher dispatcher;
 
     void setupZip(std::string file, rt::Files::Sync sync); // starts to unpack the archive `file`
     void deleteZip();                                      // deletes the archive
@@ -33,13 +33,13 @@ private:
     void fail(const std::string& reason, const char* event = ZIP_ERROR); // stops unpacking, logs `reason` and dispatches `event`
 
     std::string archiveFile_;
-    rt::Files::Sync fileSync_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
+    rt::Files::Sync diskSyncMode_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
     std::vector<rt::zip::Entry> entries_;
     std::size_t entryIndex_ = 0; // index of the next entry to unpack
     int pendingWrites_ = 0;      // number of files that are being written in the background
     // Serial number of the current archive. Files are written in the background, so a file of an earlier archive may be finished
     // late. The serial number shows that this file does not belong to the current archive.
-    int archiveNumber_ = 0;
+    int currentArchiveId_ = 0;
 };
 
 } // namespace hollyfen

@@ -1,7 +1,7 @@
 #include "base/DimensionManager.h"
 
 #include "base/Dim.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/TimeoutUtil.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
@@ -25,13 +25,13 @@ constexpr double minTabletInches = 3;
 constexpr double defaultDpi = 160;
 
 // Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
-struct ScreenWatcher : rt::Owner {
+struct ScreenChangeListener : rt::CallbackOwner {
     // True if the system has asked to rotate the screen. checkOrientation() sets this back to false when the request is settled.
     bool systemOrientOn = false;
-    // The device's new orientation that the first call of rotateWithDevice() has seen. Empty: the next call is the first.
+    // The device's new orientation that the first call of tryToRotateScreen() has seen. Empty: the next call is the first.
     std::optional<Orientation> prevOrientation;
 };
-std::unique_ptr<ScreenWatcher> screenWatcher;
+std::unique_ptr<ScreenChangeListener> screenChangeListener;
 
 int stageWidth() { return std::max(1, rt::stage().pixelWidth()); }
 int stageHeight() { return std::max(1, rt::stage().pixelHeight()); }
@@ -64,7 +64,7 @@ void measureScreen() {
 }
 
 void finishResize() {
-    rt::stage().on(rt::Stage::RESIZE, screenWatcher.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
+    rt::stage().on(rt::Stage::RESIZE, screenChangeListener.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
     measureScreen(); // the size may have changed again since onResize(), because the player may still be resizing the window
     rt::stage().setVisible(true);
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
@@ -101,7 +101,7 @@ const char* nameOf(Orientation orientation) {
 void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     TimeoutUtil::callAfterFrames(
-        screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
+        screenChangeListener.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
         TimeoutUtil::CancelledByBackKey::No);
     rt::device().info->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
@@ -112,14 +112,14 @@ enum class RotationCheck { Finished, CheckAgainLater };
 // Called after the player has turned the device. Rotates the screen, so that the game is upright again. The player may still be
 // moving the device. So the first call only looks how they hold it. The second call, usually two seconds later, rotates the
 // screen if they still hold it in the same way.
-RotationCheck rotateWithDevice() {
+RotationCheck tryToRotateScreen() {
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
     if (!wanted) return RotationCheck::Finished; // the device lies flat, so the screen stays as it is
 
     // If the player has turned the device back, the game is upright again.
     const bool isGameUpright = rt::device().info->screenOrientation() == *wanted;
-    std::optional<Orientation>& prevOrientation = screenWatcher->prevOrientation;
+    std::optional<Orientation>& prevOrientation = screenChangeListener->prevOrientation;
     if (isGameUpright) {
         prevOrientation.reset();
         return RotationCheck::Finished;
@@ -140,30 +140,31 @@ RotationCheck rotateWithDevice() {
 
 // Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
 void checkOrientation() {
-    const bool hasSystemAsked = screenWatcher->systemOrientOn; // the operating system asks when the player turns the device
+    const bool hasSystemAsked =
+        screenChangeListener->systemOrientOn; // the operating system asks when the player turns the device
     if (!hasSystemAsked) return;
 
     // If the screen must not rotate now, for example during an animation, the next call tries again.
-    const bool canRotate = Dim::autoOrient && !WebBrowser::onScreen && !Shell::get().blocksRotation();
+    const bool canRotate = Dim::autoOrient && !WebBrowser::onScreen && !GameApi::get().blocksRotation();
     if (!canRotate) return;
     Log::add("Try Orient");
 
-    const RotationCheck result = rotateWithDevice();
-    if (result == RotationCheck::Finished) screenWatcher->systemOrientOn = false; // do nothing until the system asks again
+    const RotationCheck result = tryToRotateScreen();
+    if (result == RotationCheck::Finished) screenChangeListener->systemOrientOn = false; // do nothing until the system asks again
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
 bool refuseSystemRotation() {
-    Log::add("[DimensionManager] orientationChanging ::", screenWatcher->systemOrientOn);
-    screenWatcher->systemOrientOn = true; // checkOrientation() rotates the screen soon
+    Log::add("[DimensionManager] orientationChanging ::", screenChangeListener->systemOrientOn);
+    screenChangeListener->systemOrientOn = true; // checkOrientation() rotates the screen soon
     constexpr bool refuse = true;
     return refuse;
 }
 
 } // namespace
 
-rt::Dispatcher& DimensionManager::dispatcher() {
-    static rt::Dispatcher dispatcher;
+rt::EventDispatcher& DimensionManager::dispatcher() {
+    static rt::EventDispatcher dispatcher;
     return dispatcher;
 }
 
@@ -171,7 +172,7 @@ rt::Dispatcher& DimensionManager::dispatcher() {
 // of the screen's size and orientation.
 void DimensionManager::init() {
     Log::add("[DimensionManager] init");
-    screenWatcher = std::make_unique<ScreenWatcher>();
+    screenChangeListener = std::make_unique<ScreenChangeListener>();
 
     // Let all buttons work. After a rotation of the screen, the game disables them for a moment.
     ButtonsDisable = false;
@@ -192,26 +193,26 @@ void DimensionManager::init() {
     // - Before each rotation, the system calls refuseSystemRotation(). This function forbids the rotation and remembers it.
     // - checkOrientation() is called every two seconds. It rotates the screen as soon as this is possible.
     if (rt::device().info->hasAccelerometer())
-        rt::timers().everyMilliseconds(orientationCheckInterval, screenWatcher.get(), checkOrientation);
-    rt::device().info->callBeforeRotation(screenWatcher.get(), refuseSystemRotation);
+        rt::timers().everyMilliseconds(orientationCheckInterval, screenChangeListener.get(), checkOrientation);
+    rt::device().info->addScreenRotationListener(screenChangeListener.get(), refuseSystemRotation);
 }
 
 // Called when the size of the screen or of the window has changed. Measures the screen. A moment later, finishResize() adapts the
 // game to the new size. `event`: null if init() calls this function when the game starts
 void DimensionManager::onResize(const rt::Event* event) {
     Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
-    if (!screenWatcher) throw std::logic_error("stage is not defined. call init() first");
+    if (!screenChangeListener) throw std::logic_error("stage is not defined. call init() first");
 
     // Ignore further changes of the size until finishResize() listens for them again. This way, the game adapts only once, even
     // if the size changes several times in a row.
-    if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get());
+    if (event) rt::stage().off(rt::Stage::RESIZE, screenChangeListener.get());
 
     measureScreen();
 
     // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
     // visible again.
     rt::stage().setVisible(false);
-    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(screenChangeListener.get(), 1, finishResize, TimeoutUtil::CancelledByBackKey::No);
 
     // The size may have changed because the player has turned the device.
     checkOrientation();

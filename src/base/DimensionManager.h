@@ -22,8 +22,8 @@ public:
     // Sets Dim::HD. init() chooses HD or SD pictures for the device. If the chosen pictures are not installed, call this function
     // before any picture is loaded.
     static void setHD(bool on);
-    static void turnOnAutoOrient();      // called after the startup screen has faded out
-    static rt::Dispatcher& dispatcher(); // dispatches RESIZE
+    static void turnOnAutoOrient();           // called after the startup screen has faded out
+    static rt::EventDispatcher& dispatcher(); // dispatches RESIZE
 };
 
 } // namespace hollyfen

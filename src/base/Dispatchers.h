@@ -8,13 +8,13 @@ namespace hollyfen {
 class Dispatchers {
 public:
     // Dispatches the events of the class GuiEvent. Display::GLOBAL_DISPATCHER() returns the same dispatcher.
-    static rt::Dispatcher& gui() {
-        static rt::Dispatcher dispatcher;
+    static rt::EventDispatcher& gui() {
+        static rt::EventDispatcher dispatcher;
         return dispatcher;
     }
     // Dispatches NetworkEvent and BodyEvent. Connection::GLOBAL_DISPATCHER() returns the same dispatcher.
-    static rt::Dispatcher& network() {
-        static rt::Dispatcher dispatcher;
+    static rt::EventDispatcher& network() {
+        static rt::EventDispatcher dispatcher;
         return dispatcher;
     }
 };

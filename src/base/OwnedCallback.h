@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <functional>
 #include <type_traits>
@@ -14,11 +14,11 @@ class OwnedCallback {
 public:
     OwnedCallback() = default;
     OwnedCallback(std::nullptr_t) {}
-    OwnedCallback(const rt::Owner* owner, std::function<void(Args...)> call)
+    OwnedCallback(const rt::CallbackOwner* owner, std::function<void(Args...)> call)
         : owner_(rt::weakRefOf(owner)), call_(std::move(call)) {}
     template <class F>
     requires std::is_convertible_v<F, void (*)(Args...)> OwnedCallback(F function)
-        : OwnedCallback(rt::permanentOwner(), function) {}
+        : OwnedCallback(rt::permanentCallbackOwner(), function) {}
 
     explicit operator bool() const { return call_ && owner_.isAlive(); }
     void operator()(Args... args) const {

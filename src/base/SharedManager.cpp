@@ -7,7 +7,7 @@
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Utf8.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 
 #include <map>
 #include <set>
@@ -15,7 +15,7 @@
 namespace hollyfen {
 namespace {
 
-std::set<std::string, std::less<>> openedStores;
+std::set<std::string, std::less<>> openedDataStores;
 
 // Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
@@ -24,7 +24,7 @@ struct Login {
 };
 std::map<std::string, Login, std::less<>> logins;
 
-bool containsLogin(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
+bool isLoginData(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
 
 // Returns the player's stored login for a social network. It is read from the disk only once. `store`: the name under which it is
 // stored, for example "_vkmconnect"
@@ -57,8 +57,8 @@ void saveLogins() {
     }
 }
 
-void clearStore(std::string_view store) {
-    if (!containsLogin(store)) return rt::dataStores().clear(store);
+void clearDataStore(std::string_view store) {
+    if (!isLoginData(store)) return rt::dataStores().clear(store);
     loginRecord(store).clear();
     saveLogins();
 }
@@ -75,9 +75,9 @@ std::string sizeText(std::size_t bytes) {
     return fmt::format("{} {}", bytes, units[unit]);
 }
 
-void logUnsavedStores() {
-    for (const std::string& name : openedStores)
-        if (!containsLogin(name))
+void logUnsavedDataStores() {
+    for (const std::string& name : openedDataStores)
+        if (!isLoginData(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::dataStores().size(name)));
 }
 
@@ -92,24 +92,24 @@ void saveWithoutAlert() {
 // Called if saving fails for the first time. Only the alert about the full disk can appear again before saving succeeds.
 void showSavingFailedAlert() {
     wasAlertShown = true;
-    switch (rt::dataStores().flushError()) {
-    case rt::Stores::FlushError::FullDisk: return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, saveWithoutAlert);
-    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
-    case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
+    switch (rt::dataStores().lastFlushError()) {
+    case rt::DataStores::FlushError::FullDisk: return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, saveWithoutAlert);
+    case rt::DataStores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
+    case rt::DataStores::FlushError::Locked: return StorageAlerts::showSaveLocked();
     }
 }
 
 } // namespace
 
 void SharedManager::init() {
-    static rt::Owner listener;
+    static rt::CallbackOwner listener;
     Dispatchers::network().off(BodyEvent::SAVE_PROGRESS, &listener);
     Dispatchers::network().on(BodyEvent::SAVE_PROGRESS, &listener, flushData);
 }
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
-    openedStores.emplace(store);
-    return containsLogin(store) ? loginRecord(store) : rt::dataStores().open(store);
+    openedDataStores.emplace(store);
+    return isLoginData(store) ? loginRecord(store) : rt::dataStores().open(store);
 }
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
@@ -132,12 +132,12 @@ bool SharedManager::hasData(std::string_view store, std::string_view key) { retu
 // since its start.
 void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
-        for (const std::string& name : openedStores) clearStore(name);
+        for (const std::string& name : openedDataStores) clearDataStore(name);
     } else {
-        // Add the store to `openedStores`, the list for "all". The game may write new values into this store later, and "all"
+        // Add the store to `openedDataStores`, the list for "all". The game may write new values into this store later, and "all"
         // must then delete them too.
         getStoreData(store);
-        clearStore(store);
+        clearDataStore(store);
     }
 }
 
@@ -152,7 +152,7 @@ void SharedManager::flushData() {
     }
 
     // Saving has failed, for example because the disk is full. The changes stay in memory until the next call.
-    logUnsavedStores();
+    logUnsavedDataStores();
     if (!wasAlertShown) showSavingFailedAlert(); // only once, not after each failed call
 }
 

@@ -43,7 +43,8 @@ constexpr Alert lockedSaveAlert{
 const Texts& textsOf(const Alert& alert) { return rt::device().info->language() == "ru" ? alert.russian : alert.english; }
 
 void showAlert(const Texts& texts, const std::string& message, std::function<void(int)> answered = {}) {
-    rt::device().systemServices->showAlert(texts.title, message, {texts.button}, rt::permanentOwner(), std::move(answered));
+    rt::device().systemServices->showAlert(texts.title, message, {texts.button}, rt::permanentCallbackOwner(),
+                                           std::move(answered));
 }
 void showAlert(const Alert& alert) { showAlert(textsOf(alert), textsOf(alert).message); }
 

@@ -25,7 +25,7 @@ std::uint64_t stepOfLastRun = 0;
 // calls whose delay is over.
 void runDueCalls() {
     // Run only once in each game step, even if several TimeoutUtil objects call this function.
-    const std::uint64_t step = rt::steps::currentNumber();
+    const std::uint64_t step = rt::steps::currentStepNumber();
     const bool hasRunInThisStep = stepOfLastRun == step;
     if (hasRunInThisStep) return;
     stepOfLastRun = step;
@@ -53,7 +53,7 @@ void runDueCalls() {
 
 } // namespace
 
-void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call,
+void TimeoutUtil::callAfterFrames(rt::CallbackOwner* owner, int frames, std::function<void()> call,
                                   CancelledByBackKey cancelledByBackKey) {
     queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), cancelledByBackKey});
     sharedInstance().init();

@@ -31,7 +31,7 @@ void AmuletData::startTimer() {
     const bool wasRunning = rt::timers().isRunning(livesRefillTimer);
     rt::timers().cancel(livesRefillTimer);
     livesRefillTimer =
-        rt::timers().everyMilliseconds(tickSeconds * 1000, rt::permanentOwner(), &AmuletData::countDownToLivesRefill);
+        rt::timers().everyMilliseconds(tickSeconds * 1000, rt::permanentCallbackOwner(), &AmuletData::countDownToLivesRefill);
     if (wasRunning) countDownToLivesRefill(); // count the minute that the old timer had begun as a whole minute
 }
 
@@ -56,7 +56,7 @@ void AmuletData::countDownToLivesRefill() {
         // Exchange the player's data with the game server. After the device has slept for a long time, this function is called
         // many times in a row. Each call replaces the timer of the previous call, so the game sends only one request.
         rt::timers().cancel(serverRequestTimer);
-        serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentOwner(), &Connection::syncPlayerData);
+        serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), &Connection::syncPlayerData);
 
         Main::player.life = Main::player.max_life;
     }

@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 BallPrimeType BallPrimeType::fromPrime(int prime) {
-    const PieceCode* const piece = PieceCode::find(prime);
+    const PieceInfo* const piece = PieceInfo::find(prime);
     return piece ? BallPrimeType(prime, piece->type, piece->subtype) : BallPrimeType(prime, prime);
 }
 
@@ -13,11 +13,11 @@ BallPrimeType BallPrimeType::fromComplex(int type, int subtype) {
     // Each kind of super vegetable has its own subtype, but the table only contains the general subtype SUPERBOMB.
     const bool isSuperVegetable = subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE;
     const int subtypeInTable = isSuperVegetable ? BallSubtype::SUPERBOMB : subtype;
-    for (const PieceCode& piece : PieceCode::all())
+    for (const PieceInfo& piece : PieceInfo::all())
         if (piece.type == type && piece.subtype == subtypeInTable) return {piece.code, type, subtype};
     return {type, type, subtype}; // there is no code for this combination of type and subtype
 }
 
-bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::hasTrait(prime, PieceCode::EXPLODES_WHEN_MATCHED); }
+bool BallPrimeType::isFromSuperGroup(int prime) { return PieceInfo::hasTrait(prime, PieceInfo::EXPLODES_WHEN_MATCHED); }
 
 } // namespace hollyfen

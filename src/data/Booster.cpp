@@ -13,7 +13,7 @@ namespace {
 constexpr double missingIconSize = 10;
 
 // Returns an empty text if the name could lead to a file in another folder.
-std::string atlasNameUnlessPath(const std::string& name) {
+std::string sanitizedAtlasName(const std::string& name) {
     const bool isPath = name.find_first_of("/\\") != std::string::npos || name.find("..") != std::string::npos;
     if (!isPath) return name;
     Log::w("[Booster] texture_atlas must not be a path:", name);
@@ -25,7 +25,7 @@ std::string atlasNameUnlessPath(const std::string& name) {
 // `expires` is too large for an `int` if it means decades, as for the amulet of life. The conversion of longInteger() cuts off
 // the upper bits. integer() would return the largest `int` instead.
 Booster::Booster(const rt::Value& record)
-    : id(record["id"].text()), atlasName(atlasNameUnlessPath(record["texture_atlas"].text())),
+    : id(record["id"].text()), atlasName(sanitizedAtlasName(record["texture_atlas"].text())),
       hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),
       type_(record["type"].text()), image_(record["image"].text()), shopDepartment_(record["shop_department"].text()),
       normalPrice_(record["price"].integer()), priceDuringLevel_(record["price_level"].integer()),

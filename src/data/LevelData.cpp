@@ -13,7 +13,7 @@ namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
-constexpr int maxHighlightCode = 4, maxCornerNumber = 4;
+constexpr int maxHighlightCode = 4, screenCornerCount = 4;
 constexpr std::size_t maxKindsPerStorage = 3, pizzaSectorCount = 8;
 constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
@@ -30,7 +30,7 @@ bool isNumber(const rt::Value& value) { return value.number(-1) >= 0 && value.nu
 bool isPositiveNumber(const rt::Value& value) { return isNumber(value) && value.integer() > 0; }
 
 // The position of a cell is written as two digits. In some lists, the column comes first, and in others, the row comes first.
-bool isCellKey(std::string_view key) {
+bool isCellPosition(std::string_view key) {
     const auto isCoordinate = [](char digit) { return digit >= '0' && digit < '0' + fieldSize; };
     return key.size() == 2 && isCoordinate(key[0]) && isCoordinate(key[1]);
 }
@@ -48,7 +48,7 @@ struct PlacedObject {
 // Describes the entry `key` in the level file, which contains the settings of all objects of one kind, for example of all snails.
 struct ObjectKind {
     const char* key;
-    BubblePosition (*cellOf)(std::string_view);     // the names of the settings are positions; converts a name to a cell
+    BubblePosition (*parseCell)(std::string_view);  // the names of the settings are positions; converts a name to a cell
     bool (*areValidSettings)(const rt::Value&);     // checks the settings of one object
     std::function<bool(BubblePosition)> isObjectAt; // returns true if the cell contains an object of this kind
 };
@@ -56,7 +56,7 @@ struct ObjectKind {
 // Reads the settings of a level from a record. Invalid settings are reported and left out.
 class LevelReader {
 public:
-    LevelReader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
+    LevelReader(const rt::Value& record, const LevelData::ErrorCallback& report) : record_(record), report_(report) {}
 
     int integer(const char* key, int fallback = 0) const { return int(number(key, fallback)); }
 
@@ -107,8 +107,8 @@ public:
     // Returns the objects of one kind. Leaves out invalid settings, and settings for cells that do not contain such an object.
     std::vector<PlacedObject> placedObjects(const ObjectKind& kind) const {
         std::vector<PlacedObject> objects;
-        for (const auto& [position, settings] : validEntries(kind.key, isCellKey, kind.areValidSettings)) {
-            const BubblePosition cell = kind.cellOf(position);
+        for (const auto& [position, settings] : validEntries(kind.key, isCellPosition, kind.areValidSettings)) {
+            const BubblePosition cell = kind.parseCell(position);
             if (kind.isObjectAt(cell))
                 objects.push_back({cell, settings});
             else
@@ -119,7 +119,7 @@ public:
 
 private:
     const rt::Value& record_;
-    const LevelData::Report& report_;
+    const LevelData::ErrorCallback& report_;
 };
 
 // Checks the settings of a basket or cauldron in the level file. Returns true if they are valid.
@@ -135,7 +135,7 @@ bool areValidStorageSettings(const rt::Value& value) {
     // Each kind must be a piece that can be collected in this way, and each number must be positive.
     return std::ranges::all_of(value.members(), [](const rt::Value::Member& member) {
         const auto& [key, count] = member;
-        const bool isValidKey = key == "charges" || PieceCode::hasTrait(parseCode(key), PieceCode::STORABLE);
+        const bool isValidKey = key == "charges" || PieceInfo::hasTrait(parseCode(key), PieceInfo::FITS_IN_BASKET);
         return isValidKey && isPositiveNumber(count);
     });
 }
@@ -193,14 +193,14 @@ LevelData::PieceSupply parsePieceSupply(std::string_view key, const rt::Value& v
 
 // Checks how often each kind of piece falls into the field. Returns false if nearly all new pieces are ingredients. Ingredients
 // can leave the field immediately and make room for the next pieces, so new pieces could fall without end.
-bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
+bool canFillField(const std::vector<LevelData::PieceChance>& chances) {
     // Add up the weights of all pieces, and of the lasting pieces, which stay on the field. A piece with a higher weight falls
     // more often.
     double lastingWeight = 0, totalWeight = 0;
     bool hasIngredients = false;
     for (const auto& [code, weight] : chances) {
         totalWeight += weight;
-        const bool isIngredient = PieceCode::hasTrait(code, PieceCode::INGREDIENT);
+        const bool isIngredient = PieceInfo::hasTrait(code, PieceInfo::INGREDIENT);
         if (isIngredient) hasIngredients = true;
         // Do not count cherry bombs, because a level has only a limited number of them.
         if (!isIngredient && !BallType::isCherryBombType(code)) lastingWeight += weight;
@@ -211,24 +211,24 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
 }
 
 // Reads how often each kind of piece falls into the field during the level.
-std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
+std::vector<LevelData::PieceChance> readChances(const LevelReader& read, const LevelData::ErrorCallback& report) {
     // Returns true if this kind of piece may fall. `key` is its code. "Placeable" pieces are all pieces that can be on the field
     // when the level starts. They may also fall, except for storages, such as baskets.
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
-        const bool isStorage = PieceCode::hasTrait(code, PieceCode::COLLECTS_PIECES);
-        return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START) && !isStorage;
+        const bool isStorage = PieceInfo::hasTrait(code, PieceInfo::COLLECTS_PIECES);
+        return PieceInfo::hasTrait(code, PieceInfo::PLACEABLE_AT_START) && !isStorage;
     };
 
     // Each entry contains the code of a piece and its weight. A piece with a higher weight falls more often.
-    std::vector<LevelData::Chance> chances;
+    std::vector<LevelData::PieceChance> chances;
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
         chances.push_back({parseCode(code), weight.number()});
 
     // Some pieces, the ingredients, can leave the field as soon as they have fallen, and new pieces then take their place. If
     // nearly all new pieces were ingredients, this would never end. So some of the new pieces must be lasting pieces, such as
     // vegetables. Cherry bombs do not count as lasting pieces, because a level has only a limited number of them.
-    if (hasEnoughLastingPieces(chances)) return chances;
+    if (canFillField(chances)) return chances;
 
     // Report the mistake. Let the six vegetables fall instead, all equally often.
     report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
@@ -238,7 +238,7 @@ std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelD
 }
 
 // Reads the three scores that the player needs for one, two and three stars.
-std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Report& report) {
+std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::ErrorCallback& report) {
     const rt::Value list = record["scoreTargets"];
     std::vector<int> targets;
     for (const rt::Value& target : list.items()) targets.push_back(target.integer());
@@ -269,14 +269,14 @@ void readHighlightedParts(const LevelReader& read, LevelData& level) {
 
 // Reads in which corner of the screen the cook stands, who explains the steps of the lesson.
 void readScreenCornersOfCook(const LevelReader& read, LevelData& level) {
-    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= maxCornerNumber; };
+    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= screenCornerCount; };
     for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
         level.helper_cat[stepIndex(stepNumber)] = corner.integer();
 }
 
 // Reads the lesson at the beginning of the level. The lesson explains something new to the player, in up to four steps.
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
-    for (std::size_t i = 0; i < LevelData::TUTORIAL_STEPS; ++i) {
+    for (std::size_t i = 0; i < LevelData::TUTORIAL_STEP_COUNT; ++i) {
         const std::size_t stepNumber = i + 1;
 
         // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the
@@ -297,34 +297,34 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 // Reads the four maps that describe the field at the start of the level. Each map contains a number for each of the 64 cells. For
 // example, 1 in the map of the ground means soil, and 0 in the map of the obstacles means that there is no obstacle. tileMap()
 // reports unknown numbers, and replaces them by 0.
-void readFieldMaps(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readTileMaps(const LevelReader& read, const rt::Value& record, const LevelData::ErrorCallback& report, LevelData& level) {
     // The ground, for example soil or glass
-    const auto isGround = [](int code) { return GroundCode::find(code) != nullptr; };
+    const auto isGround = [](int code) { return GroundInfo::find(code) != nullptr; };
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
     level.groundMap = read.tileMap("groundMap", isGround).value_or(LevelData::createTileMap({}));
 
     // Obstacles, for example clouds
-    const auto isObstacle = [](int code) { return OverlayCode::find(code) != nullptr; };
+    const auto isObstacle = [](int code) { return OverlayInfo::find(code) != nullptr; };
     level.cellMap = read.tileMap("cellMap", isObstacle).value_or(LevelData::createTileMap({}));
 
     // The cells in which pieces enter or leave the field
-    const auto isEntryOrExit = [](int code) { return EntryOrExitCode::find(code) != nullptr; };
+    const auto isEntryOrExit = [](int code) { return EntranceOrExitInfo::find(code) != nullptr; };
     level.keyMap = read.tileMap("keyMap", isEntryOrExit);
 
     // The pieces that are on the field when the level starts
-    const auto canBeOnFieldAtStart = [](int code) { return PieceCode::hasTrait(code, PieceCode::PLACEABLE_AT_START); };
+    const auto canBeOnFieldAtStart = [](int code) { return PieceInfo::hasTrait(code, PieceInfo::PLACEABLE_AT_START); };
     level.crysMap = read.tileMap("crysMap", canBeOnFieldAtStart);
 }
 
 // Called when a level is read. `level.crysMap` contains the pieces at the start of the level. Removes pieces from cells that
 // cannot contain a piece, and reports each of them.
-void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
+void removeMisplacedPieces(const LevelData::ErrorCallback& report, LevelData& level) {
     if (!level.crysMap) return; // the level begins with random pieces
 
     // A cell can hold a piece if the cell exists, and if no obstacle fills it, such as a flower.
     const auto canHoldPiece = [&level](int row, int column) {
         if (row >= fieldSize || column >= fieldSize || codeAt(level.groundMap, row, column) == 0) return false;
-        return !OverlayCode::find(codeAt(level.cellMap, row, column))->hasTrait(OverlayCode::FILLS_CELL);
+        return !OverlayInfo::find(codeAt(level.cellMap, row, column))->hasTrait(OverlayInfo::FILLS_CELL);
     };
     // Empties a cell. Reports this only if the cell contains a piece.
     const auto removePiece = [&](int row, int column, const char* reason) {
@@ -339,7 +339,7 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
             if (!canHoldPiece(row, column)) removePiece(row, column, "this cell cannot contain a piece");
 
             // Baskets, cauldrons and pizzas are large storages. They cover two by two cells, and this cell is the upper left one.
-            const bool isLargeStorage = PieceCode::hasTrait(codeAt(*level.crysMap, row, column), PieceCode::COVERS_FOUR_CELLS);
+            const bool isLargeStorage = PieceInfo::hasTrait(codeAt(*level.crysMap, row, column), PieceInfo::COVERS_FOUR_CELLS);
             if (!isLargeStorage) continue;
 
             // If the other three cells are usable, remove the pieces from them. Otherwise, remove the storage itself.
@@ -357,16 +357,16 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
 
 // Reads which pieces the player must collect in each basket and in each cauldron. For example, `"baskets": {"36": {"1": 5}}` in
 // the level file means: the basket in column 3 and row 6 needs 5 pieces with the code 1.
-void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
+void readBasketsAndCauldrons(const LevelReader& read, const LevelData::ErrorCallback& report, LevelData& level) {
     // Pizzas also collect pieces, but readPizzas() reads their settings.
     const auto hasBasketOrCauldron = [&level](BubblePosition cell) {
         const int piece = level.presetPiece(cell); // the piece that is in the cell when the level starts
-        return PieceCode::hasTrait(piece, PieceCode::COLLECTS_PIECES) && piece != BallType::PIZZA;
+        return PieceInfo::hasTrait(piece, PieceInfo::COLLECTS_PIECES) && piece != BallType::PIZZA;
     };
 
     // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a basket.
     const auto basketsAndCauldrons = read.placedObjects({.key = "baskets",
-                                                         .cellOf = cellFromColumnRow,
+                                                         .parseCell = cellFromColumnRow,
                                                          .areValidSettings = areValidStorageSettings,
                                                          .isObjectAt = hasBasketOrCauldron});
 
@@ -393,7 +393,7 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
     const auto pizzas = read.placedObjects({
         .key = "pizza",
-        .cellOf = cellFromColumnRow,               // the text "32" means column 3 and row 2
+        .parseCell = cellFromColumnRow,            // the text "32" means column 3 and row 2
         .areValidSettings = areValidPizzaSettings, // there must be eight sectors, and each must need exactly one kind of piece
         .isObjectAt = hasPizza,                    // there must be a pizza in the cell
     });
@@ -416,19 +416,19 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     // Spiders: how often and in which direction they throw webs
     const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
     const auto spiders = read.placedObjects(
-        {.key = "spiders", .cellOf = cellFromRowColumn, .areValidSettings = areValidSpiderSettings, .isObjectAt = hasSpider});
+        {.key = "spiders", .parseCell = cellFromRowColumn, .areValidSettings = areValidSpiderSettings, .isObjectAt = hasSpider});
     for (const auto& [cell, settings] : spiders) level.spiders.push_back(parseSpider(cell, settings));
 
     // Snails: how many hits remove them
     const auto hasSnail = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::SNAIL; };
     const auto snails = read.placedObjects(
-        {.key = "snails", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasSnail});
+        {.key = "snails", .parseCell = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasSnail});
     for (const auto& [cell, hitPoints] : snails) level.snails.push_back({cell, hitPoints.integer()});
 
     // Cherry bombs: after how many moves they explode
     const auto hasBomb = [&level](BubblePosition cell) { return BallType::isCherryBombType(level.presetPiece(cell)); };
     const auto bombs = read.placedObjects(
-        {.key = "cherryBombs", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasBomb});
+        {.key = "cherryBombs", .parseCell = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasBomb});
     for (const auto& [cell, countdown] : bombs) level.cherryBombs.push_back({cell, countdown.integer()});
 }
 
@@ -436,13 +436,13 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
 // field. For example, `"ingredients": {"800": {"min": 2}}` in the level file means: new green flasks (code 800) appear if fewer
 // than 2 are on the field.
 void readIngredientSpawning(const LevelReader& read, LevelData& level) {
-    const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
+    const auto isIngredient = [](std::string_view key) { return PieceInfo::hasTrait(parseCode(key), PieceInfo::INGREDIENT); };
     for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isValidPieceSupply))
         level.ingredientSupplies.push_back(parsePieceSupply(key, supply));
 }
 
 // Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
-void readBugSpawning(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readBugSpawning(const LevelReader& read, const rt::Value& record, const LevelData::ErrorCallback& report, LevelData& level) {
     constexpr int allBugs = BallType::BUG_PEPPER;
     const auto isForAllBugs = [](std::string_view key) { return parseCode(key) == allBugs; };
     for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isValidPieceSupply))
@@ -475,7 +475,7 @@ LevelData::TileMap LevelData::createTileMap(const rt::Value& rows) {
 
 // Reads a level from its record in the level file. Calls `report` for each mistake in the record. The invalid setting is then
 // left out or replaced, so that the level can still be played.
-LevelData LevelData::read(const rt::Value& record, const Report& report) {
+LevelData LevelData::read(const rt::Value& record, const ErrorCallback& report) {
     const LevelReader read(record, report);
     LevelData level;
 
@@ -501,7 +501,7 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
         level.questRequirements.emplace_back(key, count.integer());
 
     // The ground, the obstacles and the pieces of each cell
-    readFieldMaps(read, record, report, level);
+    readTileMaps(read, record, report, level);
     removeMisplacedPieces(report, level);
 
     // Everything else. This must come after the maps, because for example the settings of a snail are only valid if the map

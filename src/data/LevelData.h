@@ -14,12 +14,12 @@ namespace hollyfen {
 
 // The data of a level from the level file. Invalid entries are reported and left out, so that the level can still be played.
 struct LevelData {
-    static constexpr int TUTORIAL_STEPS = 4;
+    static constexpr int TUTORIAL_STEP_COUNT = 4;
 
     using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
     // Tells how often a kind of piece falls into the field. A piece with a higher weight appears more often.
-    struct Chance {
-        int pieceCode; // see PieceCode
+    struct PieceChance {
+        int pieceCode; // see PieceInfo
         double weight;
     };
     using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
@@ -58,9 +58,9 @@ struct LevelData {
         int changedCellCount; // for a flask or a box: number of cells that it changes when it opens
     };
 
-    using Report = std::function<void(const std::string& key, const std::string& problem)>;
+    using ErrorCallback = std::function<void(const std::string& key, const std::string& problem)>;
 
-    static LevelData read(const rt::Value& record, const Report& report);
+    static LevelData read(const rt::Value& record, const ErrorCallback& report);
     static TileMap createTileMap(const rt::Value& rows); // `rows` is a list of lists of codes; missing codes become 0
 
     // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
@@ -73,19 +73,19 @@ struct LevelData {
     int maxMoves = 0;
     int timeLimit = 0;             // seconds
     std::vector<int> scoreTargets; // the scores that the player needs for one, two and three stars
-    std::vector<Chance> elementsChances;
+    std::vector<PieceChance> elementsChances;
     Requirements questRequirements;
     TileMap groundMap, cellMap;
     std::optional<TileMap> keyMap, crysMap;
     // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
     // lesson.
-    std::array<std::optional<TileMap>, TUTORIAL_STEPS> lessonHighlightMaps;
-    std::array<std::optional<std::string>, TUTORIAL_STEPS> lessonTexts;
+    std::array<std::optional<TileMap>, TUTORIAL_STEP_COUNT> lessonHighlightMaps;
+    std::array<std::optional<std::string>, TUTORIAL_STEP_COUNT> lessonTexts;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
-    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
+    std::array<std::vector<std::string>, TUTORIAL_STEP_COUNT> helper_elementsGUI;
     // For each step of the lesson: number of the screen corner (1 to 4) in which a cook stands and explains the step. 0: the game
     // chooses the corner.
-    std::array<int, TUTORIAL_STEPS> helper_cat{};
+    std::array<int, TUTORIAL_STEP_COUNT> helper_cat{};
     std::vector<PieceStorage> baskets, pizzas; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;

@@ -1,7 +1,7 @@
 #include "data/LocationList.h"
 
 #include "app/Main.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/log/Log.h"
 #include "data/Userlevels.h"
 #include "level/dialogs/EpisodeCompletedDialog.h"
@@ -33,7 +33,7 @@ void onLockTimerTick() {
 
     // The waiting time is over. Close all windows, but not during a level. There, the open window may offer more moves, and the
     // player would lose the level without it.
-    if (!Shell::get().isPlaying()) Dialog::hideAll();
+    if (!GameApi::get().isPlaying()) Dialog::hideAll();
 
     LocationList::stopLockTimer();
     Connection::openLocation(); // sends the command that opens the next location
@@ -129,7 +129,7 @@ void LocationList::checkStartOpenLocationTimer() {
     const bool hasCompletedLocation = getInstance().locationEndingAt(level) && Userlevels::getLevelById(level).exists();
     if (!hasCompletedLocation) return;
     secondsUntilOpening = openingDelaySeconds;
-    lockTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), &onLockTimerTick);
+    lockTimer = rt::timers().everyMilliseconds(1000, rt::permanentCallbackOwner(), &onLockTimerTick);
 }
 
 // In spite of its name, this function opens nothing. Returns the seconds until the lock timer opens the next location.

@@ -32,11 +32,11 @@ RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::mov
     }
 }
 
-bool RequiredItemVO::isKnown() const { return CellTarget::find(cellType) || PieceCode::find(primeType); }
+bool RequiredItemVO::isKnown() const { return ObstacleToRemove::find(cellType) || PieceInfo::find(primeType); }
 
 const char* RequiredItemVO::iconName() const {
-    if (const CellTarget* const cell = CellTarget::find(cellType)) return cell->iconName;
-    const PieceCode* const piece = PieceCode::find(primeType);
+    if (const ObstacleToRemove* const cell = ObstacleToRemove::find(cellType)) return cell->iconName;
+    const PieceInfo* const piece = PieceInfo::find(primeType);
     return piece ? piece->iconName : nullptr;
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 // Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
-constexpr const char* idOfPackAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
+constexpr const char* salePackTemplateId = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
 rt::Value normalGoldPacks;    // the normal packs, which the bank window shows
 rt::Value firstPurchasePacks; // the cheaper ones of the normal packs, for players who have never bought a special offer
@@ -29,7 +29,7 @@ int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
 // Sorts all packs of gold into three lists. `data` begins with the smallest pack.
-void sortIntoLists(const rt::Value& data) {
+void groupGoldPacks(const rt::Value& data) {
     rt::Value::Items offers;       // special offers, each of which begins on a certain day after the player's registration
     rt::Value::Items normalPacks;  // all other packs
     rt::Value::Items cheaperPacks; // the cheaper ones of the normal packs; for players who have never bought a special offer
@@ -52,7 +52,7 @@ void sortIntoLists(const rt::Value& data) {
 // and then counts down. It calls itself again until the offer has ended.
 void scheduleOfferTick(const rt::Value& offer) {
     // After one second:
-    offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentOwner(), [offer] {
+    offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentCallbackOwner(), [offer] {
         // Calculate how many seconds are left. Timers are late if the device sleeps, so use the real time. But count down at
         // least one second, so that the player never sees the same number twice.
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
@@ -97,7 +97,7 @@ void updateSaleButtonOnMap(const rt::Value& sale) {
 void SeedPacksList::initList(const rt::Value& data) {
     if (normalGoldPacks.exists()) return; // the packs are already in their lists
     Log::i("initList", rt::json::write(data));
-    sortIntoLists(data);
+    groupGoldPacks(data);
 
     // The amount of gold in a pack depends on the player's country. If the server has sent these amounts in an earlier run of the
     // game, write them into the packs.
@@ -128,7 +128,7 @@ void SeedPacksList::updateList(const rt::Value& list) {
 
         // There is one more pack, the sale pack. The server does not send its amount, because it always contains as much gold as
         // this normal pack.
-        if (id == idOfPackAsLargeAsSalePack) setGoldInSalePack(gold.integer());
+        if (id == salePackTemplateId) setGoldInSalePack(gold.integer());
     }
 }
 

@@ -42,14 +42,14 @@ ShopListItems& ShopListItems::getInstance() {
 
 void ShopListItems::initList(const rt::Value& records) {
     items_.clear();
-    gameBoosters_.clear();
+    boosters_.clear();
     for (const rt::Value& record : records.items()) items_.push_back(std::make_shared<Booster>(record));
     std::ranges::stable_sort(items_, {}, [](const Item& item) { return item->requiredLevel(); });
 }
 
 const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
-    if (gameBoosters_.empty()) gameBoosters_ = itemsOfType(items_, Booster::TYPE_BOOSTER);
-    return gameBoosters_;
+    if (boosters_.empty()) boosters_ = itemsOfType(items_, Booster::TYPE_BOOSTER);
+    return boosters_;
 }
 
 std::vector<ShopListItems::Item> ShopListItems::getListGameAmulet() const { return itemsOfType(items_, Booster::TYPE_AMULET); }

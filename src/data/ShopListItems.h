@@ -72,7 +72,7 @@ public:
 private:
     ShopListItems() = default;
 
-    std::vector<Item> items_, gameBoosters_;
+    std::vector<Item> items_, boosters_;
     std::vector<int> validShopItems_{AMULET_OF_TIME,      AMULET_OF_DESTRUCTION, AMULET_OF_MOVEMENT, AMULET_OF_LIFE,
                                      AMULET_FROZEN_HEART, BOOST_LOCUST,          BOOST_PLUS_1,       BOOST_CAT,
                                      BOOST_PICK};

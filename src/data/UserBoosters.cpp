@@ -9,7 +9,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 
 #include <algorithm>
 #include <cmath>
@@ -66,7 +66,7 @@ void UserBoosters::setList(const rt::Value& list) {
     ownedItems = list.isList() ? list : rt::Value::list();
     Log::i("Set list :", rt::json::write(ownedItems));
     if (!rt::timers().isRunning(countdownTimer))
-        countdownTimer = rt::timers().everyMilliseconds(countdownStepSeconds * 1000, rt::permanentOwner(),
+        countdownTimer = rt::timers().everyMilliseconds(countdownStepSeconds * 1000, rt::permanentCallbackOwner(),
                                                         &UserBoosters::reduceRemainingTimes);
 }
 
@@ -89,7 +89,7 @@ bool UserBoosters::hasAmulet(std::string_view id) {
     // The amulet of life raises the maximum number of lives. A player with this higher maximum has the amulet, even if the list
     // does not contain it.
     const bool isAmuletOfLife = numericId(id) == ShopListItems::AMULET_OF_LIFE;
-    return isAmuletOfLife && Main::player.max_life == SaveRecord::MAX_LIVES_WITH_AMULET;
+    return isAmuletOfLife && Main::player.max_life == PlayerSave::MAX_LIVES_WITH_AMULET;
 }
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }

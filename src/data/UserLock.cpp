@@ -11,11 +11,11 @@ UserLock& UserLock::instance() {
 
 void UserLock::setList(const rt::Value& entries) {
     for (const rt::Value& entry : entries.items())
-        items_.push_back({entry["friend_id"].text(), entry["user_id"].text(), entry["request_id"].integer(-1)});
+        friendRequests_.push_back({entry["friend_id"].text(), entry["user_id"].text(), entry["request_id"].integer(-1)});
 }
 
 bool UserLock::isLocked(std::string_view userId, int requestId) const {
-    return std::ranges::any_of(items_,
+    return std::ranges::any_of(friendRequests_,
                                [=](const LockItem& item) { return item.userId == userId && item.requestId == requestId; });
 }
 

@@ -21,12 +21,12 @@ class UserLock {
 public:
     static UserLock& instance();
     void setList(const rt::Value& entries); // adds entries; the old entries are kept
-    void unlockAllFriends() { items_.clear(); }
+    void unlockAllFriends() { friendRequests_.clear(); }
     bool isLocked(std::string_view userId, int requestId) const;
 
 private:
     UserLock() = default;
-    std::vector<LockItem> items_;
+    std::vector<LockItem> friendRequests_;
 };
 
 } // namespace hollyfen

@@ -56,7 +56,7 @@ constexpr MovesBonus extraMovesOfAmulets[] = {
 constexpr int subscriptionBonusMoves = 2;
 
 // Closes the previous level. From now on, BubbleMain::getInstance() returns `level`.
-void replaceLatestLevel(std::shared_ptr<BubbleMain> level) {
+void switchToLevel(std::shared_ptr<BubbleMain> level) {
     if (latestLevel()) latestLevel()->dispose(); // does nothing if the previous level has already been closed
     latestLevel() = std::move(level);
     LevelState::reset(); // ends all objects that were created since the previous level was closed
@@ -92,7 +92,7 @@ rt::Clock& BubbleMain::levelClock() {
 // Called when the screen of a new level is created. Creates the level's data, and then the field and everything else that the
 // player sees.
 void BubbleMain::onCreated() {
-    replaceLatestLevel(sharedPointer<BubbleMain>()); // closes the previous level
+    switchToLevel(sharedPointer<BubbleMain>()); // closes the previous level
 
     // Create a clock for the level's animations. It stops when the level ends.
     levelClock_ = std::make_shared<rt::Clock>();
@@ -161,7 +161,7 @@ void BubbleMain::listenToEvents() {
 // player's items, and the creatures of the level.
 void BubbleMain::init() {
     // Listen to what happens on the field.
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove); // the player has made a move
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onMoveMade); // the player has made a move
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
 
@@ -286,7 +286,7 @@ void BubbleMain::showGameTypeMessage() {
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     const bool isTimed = gameState->type == Game::ON_TIME; // then the help of a friend appears later, after the first pause
     if (hasFriendSentHelp && !isTimed)
-        showHelpOfFriend();
+        showHelpFromFriend();
     else
         startTutorialOrShowTimeLimit();
 
@@ -314,7 +314,7 @@ void BubbleMain::useAmuletDelayedByTutorial() {
 }
 
 // The player has made a valid swap.
-void BubbleMain::onDoMove() {
+void BubbleMain::onMoveMade() {
     ++gameState->movesUsed;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (IngredientsManager* supply = gameState->getIngredientsManager()) supply->updateTurn(gameState->movesUsed);

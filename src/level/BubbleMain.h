@@ -54,7 +54,7 @@ public:
     // slid into the screen.
     void showGameTypeMessage();
 
-    rt::Dispatcher dispatcher;       // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
+    rt::EventDispatcher dispatcher;  // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
     std::shared_ptr<Game> gameState; // shared with the dialogs that show the results after the level has been closed
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
@@ -89,10 +89,10 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `Normal`: endGame() finds out whether the level is won or lost. After a win, a celebration begins. `WithoutCelebration`:
+    // `Show`: endGame() finds out whether the level is won or lost. After a win, a celebration begins. `None`:
     // the celebration is over, or the player leaves a won level without a celebration, so endGame() only shows the results.
-    enum class Ending { Normal, WithoutCelebration };
-    void endGame(int code = END_GAME_LOSE_MOVE, Ending ending = Ending::Normal);
+    enum class Celebration { Show, None };
+    void endGame(int code = END_GAME_LOSE_MOVE, Celebration ending = Celebration::Show);
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
@@ -119,7 +119,7 @@ private:
     void letPlayerMove(); // if no move is possible, shuffles the pieces first
     void useAmuletOfDestruction();
     void hideLoadingPanel();
-    void onDoMove();
+    void onMoveMade();
     void onTurnStepsFinished();
     void onNoMoves() { endGame(END_GAME_NO_MOVES); }
     void onIngredientFallComplete(BubbleEvent& event);
@@ -133,7 +133,7 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void showHelpOfFriend() { checkJammed(); }             // does nothing if no friend has sent extra moves or extra time
+    void showHelpFromFriend() { checkJammed(); }           // does nothing if no friend has sent extra moves or extra time
     void startTutorialOrShowTimeLimit() { checkHelper(); } // does nothing if the level has neither
     void continueLevel(int cherryBombTurns, bool couldNotMove);
 
@@ -141,7 +141,7 @@ private:
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
-    void winOrLose(int code);
+    void handleWinOrLoss(int code);
     void endLevelOrContinue();
     void finishWonLevel();
     void startNextTurn();
@@ -153,7 +153,7 @@ private:
     void showLevelCompleteBoss();
     void onHideLevelComplete();
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
-    std::function<void()> callbackUnlessDisposed(void (BubbleMain::*memberFunction)());
+    std::function<void()> callbackWhileAlive(void (BubbleMain::*memberFunction)());
 
     rt::Value startData_;
     std::shared_ptr<BubbleField> field_;

@@ -29,7 +29,7 @@ bool hasBonusRound(const Game& game) {
     return MegaHarvest::getInstance().isAllowed() && !isLateTimedLevel;
 }
 
-int endCodeOfLoss(const std::string& type) {
+int lossReason(const std::string& type) {
     if (type == Game::ON_TIME) return BubbleMain::END_GAME_LOSE_TIME;
     return type == Game::ON_INGRID ? BubbleMain::END_GAME_INGRID : BubbleMain::END_GAME_LOSE_MOVE;
 }
@@ -83,7 +83,7 @@ void BubbleMain::endLevelOrContinue() {
         // A dialog can offer extra moves to the player. They are only useful if a swap is possible. Otherwise, the code
         // END_GAME_NO_POSSIBLES tells the dialog not to offer them.
         const bool canUseExtraMoves = field_->checkForPossibleMoves();
-        endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
+        endGame(canUseExtraMoves ? lossReason(gameState->type) : END_GAME_NO_POSSIBLES);
     } else {
         startNextTurn();
     }
@@ -112,21 +112,21 @@ void BubbleMain::startNextTurn() {
 }
 
 // Called when the level is won or lost. `code`: the reason, for example END_GAME_LOSE_MOVE if no moves are left. With
-// `Ending::WithoutCelebration`, the level is won, and this function shows the results without letting any bombs explode.
-void BubbleMain::endGame(int code, Ending ending) {
+// `Ending::None`, the level is won, and this function shows the results without letting any bombs explode.
+void BubbleMain::endGame(int code, Celebration ending) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
     const bool hasAlreadyEnded = field_->isGameFinished();
-    if (ending == Ending::WithoutCelebration)
+    if (ending == Celebration::None)
         showResultsOfWin();
     else if (!hasAlreadyEnded)
-        winOrLose(code);
+        handleWinOrLoss(code);
 }
 
 // Finds out whether the player has won or lost, and ends the level. But the level continues for a while if there are bombs that
 // can still explode after a win, or if a last potion can still prevent a loss. `code`: see endGame().
-void BubbleMain::winOrLose(int code) {
+void BubbleMain::handleWinOrLoss(int code) {
     // The level is won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if they have already
     // collected everything.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
@@ -134,7 +134,7 @@ void BubbleMain::winOrLose(int code) {
     if (isWon) return celebrateWin(code);
 
     // The player can still win with a last potion. So the level continues until they have poured it.
-    if (field_->canWinWithLastPotion()) return field_->letPlayerPourLastPotion();
+    if (field_->canWinWithFinalPotion()) return field_->letPlayerPourFinalPotion();
 
     // The level is lost.
     stopLevel(code);
@@ -184,7 +184,7 @@ void BubbleMain::endGameMobile() {
     EndGameDialogManager::endGameDialogsMobile();
 }
 
-std::function<void()> BubbleMain::callbackUnlessDisposed(void (BubbleMain::*memberFunction)()) {
+std::function<void()> BubbleMain::callbackWhileAlive(void (BubbleMain::*memberFunction)()) {
     return [level = rt::Weak<BubbleMain>(this), memberFunction] {
         if (level) std::invoke(memberFunction, *level.get());
     };
@@ -193,19 +193,19 @@ std::function<void()> BubbleMain::callbackUnlessDisposed(void (BubbleMain::*memb
 void BubbleMain::showLevelCompleteNormal() {
     SoundManager::playMusicOnce(MSound::MUSIC_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = callbackUnlessDisposed(&BubbleMain::onHideLevelComplete);
+    banner.onHideComplete = callbackWhileAlive(&BubbleMain::onHideLevelComplete);
     banner.showNormal();
 }
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::WithoutCelebration
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::None
 }
 
 void BubbleMain::showLevelCompleteBoss() {
     SoundManager::playMusic(MSound::BOSS_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = callbackUnlessDisposed(&BubbleMain::endGameMobile);
+    banner.onHideComplete = callbackWhileAlive(&BubbleMain::endGameMobile);
     banner.showBoss();
 }
 

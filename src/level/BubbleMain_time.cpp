@@ -16,7 +16,7 @@
 #include "runtime/app/App.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "toolkit/windows/Dialog.h"
@@ -113,13 +113,13 @@ void BubbleMain::setPaused(bool on) {
     if (on) {
         // Stop the time and open the dialog. A player with endless lives gets a different dialog.
         stopCountdown();
-        if (SaveRecord::hasEndlessLives(UserBoosters::list()))
+        if (PlayerSave::hasEndlessLives(UserBoosters::list()))
             QuitLevelWithAmuletDialog::getInstance().show();
         else
             QuitLevelDialog::getInstance().show();
     } else {
-        resumeCountdown();  // sometimes leaves this to the player's next touch on the field
-        showHelpOfFriend(); // a friend may have sent extra moves or extra time during the pause
+        resumeCountdown();    // sometimes leaves this to the player's next touch on the field
+        showHelpFromFriend(); // a friend may have sent extra moves or extra time during the pause
     }
 
     Log::i("[BubbleMain] pause :: Set value:", isPaused_);

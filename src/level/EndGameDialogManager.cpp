@@ -67,20 +67,20 @@ struct EndedLevel {
     bool offersRetry = false;
     bool unlocksAnnounced = false;
     bool awaitsResponse = false;           // true while the server must still respond to reportLevelResult()
-    bool showsSpinner = false;             // true while the player waits for this response
+    bool playerWaitsForServer = false;     // true while the player waits for this response
     std::shared_ptr<FriendData> topFriend; // the friend with the highest score on this level
 };
 EndedLevel endedLevel;
 
 // The player who was logged in when reportLevelResult() was called. Not a part of `endedLevel`, because the server's response
 // can come after the next level has ended.
-struct PlayerBeforeReport {
+struct PlayerAtLevelEnd {
     std::string id;
-    int oldPosition = 0; // the player's position on the map before the report
+    int level = 0; // the player's position on the map before the report
 };
-PlayerBeforeReport playerBeforeReport;
+PlayerAtLevelEnd playerAtLevelEnd;
 
-rt::Owner listenerOwner;
+rt::CallbackOwner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
 // Some quest progress only counts if the player wins the level. Applies all other progress, which counts even in a lost level.
@@ -309,7 +309,7 @@ void onMovedForwardOnMap() {
     // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
     // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, playerBeforeReport.oldPosition)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, playerAtLevelEnd.level)) {
         CompleteCheckers::onFriendOvertaken();
         if (newPosition > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
@@ -321,7 +321,7 @@ void onMovedForwardOnMap() {
     PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", wonLevel.level}, {"stars", stars}}));
 
     // Winning a certain level unlocks the wheel of fortune. Publish this too.
-    if (playerBeforeReport.oldPosition == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+    if (playerAtLevelEnd.level == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
         PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
 }
 
@@ -345,14 +345,14 @@ int priorityOfPassedFriend(const SocApiUser& user) {
 
 void announceLevelEnd() {
     if (PellSocApi::isFb())
-        GameCounters::postBoosterCounts(); // posts how often the player has used each booster
+        GameCounters::postCountsToFacebook(); // posts how often the player has used each booster
     else
         SoundManager::playSound(MSound::ZOOM_IN);
 }
 
 } // namespace
 
-const std::shared_ptr<Game>& EndGameDialogManager::gameState() { return endedLevel.gameData; }
+const std::shared_ptr<Game>& EndGameDialogManager::endedGame() { return endedLevel.gameData; }
 
 void EndGameDialogManager::saveWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
@@ -362,7 +362,7 @@ void EndGameDialogManager::saveWin() {
 }
 
 void EndGameDialogManager::showUnseenUnlocks() {
-    const int level = UnreportedWin::takeLevelOfUnseenWin();
+    const int level = UnreportedWin::takeWonLevel();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
     const bool hasCompletedLocation = LocationList::getInstance().locationEndingAt(level) != 0;
@@ -432,7 +432,7 @@ void EndGameDialogManager::showRetryDialog() {
 void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     // Remember who has played, and where this player was on the map. endGameCallBack() needs both when the server responds.
-    playerBeforeReport = {.id = currentPlayerId(), .oldPosition = Main::player.level()};
+    playerAtLevelEnd = {.id = currentPlayerId(), .level = Main::player.level()};
     announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
     // Report the result. If the player is a guest or offline, the result is only saved on this device. There is then no response
@@ -445,26 +445,26 @@ void EndGameDialogManager::reportLevelResult() {
 }
 
 void EndGameDialogManager::showSpinnerUntilResponse() {
-    endedLevel.showsSpinner = endedLevel.awaitsResponse;
-    if (endedLevel.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
+    endedLevel.playerWaitsForServer = endedLevel.awaitsResponse;
+    if (endedLevel.playerWaitsForServer) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 // Called when the server has responded to reportLevelResult(), which reports the result of a level.
 void EndGameDialogManager::endGameCallBack() {
     // If the player has been waiting for this response, hide the spinner.
     endedLevel.awaitsResponse = false;
-    if (endedLevel.showsSpinner) {
-        endedLevel.showsSpinner = false;
+    if (endedLevel.playerWaitsForServer) {
+        endedLevel.playerWaitsForServer = false;
         LevelLoadingPanel::getInstance().hideWithoutCook();
     }
 
     // The next steps update the map. Skip them if another player has logged in, or if the player has lost and may try the level
     // again.
-    const bool hasOtherPlayerLoggedIn = playerBeforeReport.id != currentPlayerId();
+    const bool hasOtherPlayerLoggedIn = playerAtLevelEnd.id != currentPlayerId();
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
 
     // Show what the player has gained by the win.
-    if (playerBeforeReport.oldPosition < Main::player.level()) onMovedForwardOnMap();
+    if (playerAtLevelEnd.level < Main::player.level()) onMovedForwardOnMap();
     offerWheelOfFortune(); // if the player has just unlocked the wheel
 
     // Start and complete quests that depend on the player's level.

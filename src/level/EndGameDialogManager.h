@@ -29,7 +29,7 @@ public:
     static void endGameCallBack();
     // Returns a friend whom the player has just passed on the map; null: there is none.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldPosition);
-    static const std::shared_ptr<Game>& gameState();
+    static const std::shared_ptr<Game>& endedGame();
 };
 
 } // namespace hollyfen

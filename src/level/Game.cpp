@@ -109,13 +109,13 @@ Game::Game(const rt::Value& start)
     empty_col = emptyLinesAtStart(columns) - emptyLinesAtEnd(columns);
 
     // Remember which plain vegetables can fall into the field during this level.
-    for (const Chance& chance : elementsChances)
+    for (const PieceChance& chance : elementsChances)
         if (BallType::isBaseType(chance.pieceCode)) enabledVegetableTypes_.push_back(chance.pieceCode);
 
     // Create the objects that add further pieces during the level, if the level needs them.
     if (hasIngredientGeneration())
         ingredientsManager_ = std::make_shared<IngredientsManager>(ingredientSupplies, questRequirements);
-    if (spawnConfig) spawnBugManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
+    if (spawnConfig) bugSpawner_ = std::make_shared<SpawnBugManager>(*spawnConfig);
 }
 
 Game::~Game() = default;

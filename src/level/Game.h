@@ -62,7 +62,7 @@ public:
     void initSpiderManager();
     void initSnailsManager();
     IngredientsManager* getIngredientsManager() const { return ingredientsManager_.get(); }
-    SpawnBugManager* getSpawnManager() const { return spawnBugManager_.get(); }
+    SpawnBugManager* getSpawnManager() const { return bugSpawner_.get(); }
     SandWorm* getSandWorm() const { return sandWorm_.get(); }
     SnowballMachine* getSnowballMachine() const { return snowballMachine_.get(); }
     SpiderManager* getSpidersManager() const { return spiderManager_.get(); }
@@ -81,7 +81,7 @@ private:
     std::vector<TargetProgress> targets_;
     int timeLeft_ = 0;
     std::shared_ptr<IngredientsManager> ingredientsManager_;
-    std::shared_ptr<SpawnBugManager> spawnBugManager_;
+    std::shared_ptr<SpawnBugManager> bugSpawner_;
     std::shared_ptr<SandWorm> sandWorm_;
     std::shared_ptr<SnowballMachine> snowballMachine_;
     std::shared_ptr<SpiderManager> spiderManager_;

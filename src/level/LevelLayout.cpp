@@ -11,12 +11,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double frameThickness = 8.5;          // in the coordinates of the field
-constexpr double screenShortSideInDesign = 650; // GamePanel is designed for a screen whose short side has this length
-constexpr double fitScaleOfTablet = 8.0 / 9;    // `fitScale` of a 4:3 screen
-// Along the long side of the screen, the boosters begin at 11/12 (`boosterPositionInDesign` / `screenLongSideInDesign`) of the
+constexpr double frameThickness = 8.5;       // in the coordinates of the field
+constexpr double referenceShortSide = 650;   // GamePanel is designed for a screen whose short side has this length
+constexpr double fitScaleOfTablet = 8.0 / 9; // `fitScale` of a 4:3 screen
+// Along the long side of the screen, the boosters begin at 11/12 (`referenceBoosterPosition` / `referenceScreenLength`) of the
 // length.
-constexpr double screenLongSideInDesign = 960, boosterPositionInDesign = 880;
+constexpr double referenceScreenLength = 960, referenceBoosterPosition = 880;
 // Size of the score panel along the long side of the screen, in interface units.
 constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
 // The visible cells do not lie exactly in the middle of the free space, but at these distances from the middle.
@@ -29,12 +29,12 @@ double roundDownToHalf(double length) { return int(2 * length) / 2.0; }
 // are empty, this middle lies one cell below the middle of the whole field.
 rt::Point middleOfVisibleCells(const LevelLayout::Level& level) {
     constexpr double middleOfField = FieldMeasures::FIELD_SIZE / 2.0;
-    return {middleOfField + level.extraEmptyColumnsAtLeft / 2.0, middleOfField + level.extraEmptyRowsAtTop / 2.0};
+    return {middleOfField + level.emptyColumnsLeftMinusRight / 2.0, middleOfField + level.emptyRowsTopMinusBottom / 2.0};
 }
 
 // Returns the position of the field on the short side of the screen, in interface units. The visible cells lie near the middle.
 // `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
-double fieldPositionAlongShortSide(int screenLength, double cellsToMiddle, double scale) {
+double centredFieldPosition(int screenLength, double cellsToMiddle, double scale) {
     const double fieldStartToMiddle = roundDownToHalf((frameThickness + BubbleCell::CELL_SIZE * cellsToMiddle) * scale);
     return screenLength / 2.0 - fieldStartToMiddle + fieldShiftAlongShortSide;
 }
@@ -50,13 +50,13 @@ int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
 
 // Returns the start of the boosters on the long side of the screen, in device pixels.
 double startOfBoosters(const LevelLayout::Screen& screen) {
-    const int screenLength = screen.hasPortraitFormat ? screen.pixelHeight : screen.pixelWidth;
-    return std::ceil(boosterPositionInDesign * (screenLength / screenLongSideInDesign));
+    const int screenLength = screen.hasPortraitFormat ? screen.heightInPixels : screen.widthInPixels;
+    return std::ceil(referenceBoosterPosition * (screenLength / referenceScreenLength));
 }
 
 // Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
 // panel and the boosters. `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
-double fieldPositionAlongLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
+double fieldPositionBetweenPanels(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
     const double middleOfFreeSpace = (endOfScorePanel(screen, scorePanelStart) + startOfBoosters(screen)) / 2;
     const double fieldStartToMiddle =
         roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerInterfaceUnit * scale);
@@ -70,16 +70,16 @@ double fieldPositionAlongLongSide(const LevelLayout::Screen& screen, double scor
 rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::Level& level, double scale) {
     const rt::Point middle = middleOfVisibleCells(level); // in cells from the field's upper left corner
     if (screen.hasPortraitFormat)
-        return {fieldPositionAlongShortSide(screen.widthInInterfaceUnits, middle.x, scale),
-                fieldPositionAlongLongSide(screen, level.scorePanelPosition, middle.y, scale)};
-    return {fieldPositionAlongLongSide(screen, level.scorePanelPosition, middle.x, scale),
-            fieldPositionAlongShortSide(screen.heightInInterfaceUnits, middle.y, scale)};
+        return {centredFieldPosition(screen.widthInInterfaceUnits, middle.x, scale),
+                fieldPositionBetweenPanels(screen, level.scorePanelXOrY, middle.y, scale)};
+    return {fieldPositionBetweenPanels(screen, level.scorePanelXOrY, middle.x, scale),
+            centredFieldPosition(screen.heightInInterfaceUnits, middle.y, scale)};
 }
 
 // Returns how much of the screen's short side the field fills. Usually, it fills the whole side, and the result is 1. If the
 // screen is nearly square, the field is smaller, so that the score and the boosters fit beside it. On a 4:3 screen, the result is
 // 0.89.
-double filledShareOfShortSide(const LevelLayout::Screen& screen) { return std::min(1.0, screen.fitScale); }
+double fieldShareOfScreen(const LevelLayout::Screen& screen) { return std::min(1.0, screen.fitScale); }
 
 // Returns the position of the level (BubbleMain), in interface units. The field is a part of the level, and lies at (FIELD_X,
 // FIELD_Y) in it.
@@ -97,11 +97,11 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     // Let the field fill the short side of the screen, or a part of it if the screen is nearly square.
     const double shortSide = screen.hasPortraitFormat ? screen.widthInInterfaceUnits : screen.heightInInterfaceUnits;
     const double fieldSide = screen.hasPortraitFormat ? level.fieldWidth : level.fieldHeight;
-    const double filledShare = filledShareOfShortSide(screen);
+    const double filledShare = fieldShareOfScreen(screen);
     result.fieldScale = shortSide / fieldSide * filledShare;
 
     // The panel around the field shows the score and the boosters. It fills the same part of the short side.
-    result.panelScale = shortSide / screenShortSideInDesign * filledShare;
+    result.panelScale = shortSide / referenceShortSide * filledShare;
 
     const rt::Point position = positionOfLevel(screen, level, result.fieldScale);
     result.x = position.x;

@@ -11,16 +11,16 @@ struct LevelLayout {
 
     struct Screen {
         bool hasPortraitFormat;
-        int pixelWidth, pixelHeight; // device pixels
+        int widthInPixels, heightInPixels; // device pixels
         int widthInInterfaceUnits, heightInInterfaceUnits;
         double fitScale;               // the screen's aspect ratio divided by 3:2, see Dim::fitScale
         double pixelsPerInterfaceUnit; // device pixels per interface unit
     };
     struct Level {
-        int extraEmptyRowsAtTop;        // empty rows at the top of the field, minus empty rows at the bottom
-        int extraEmptyColumnsAtLeft;    // empty columns at the left of the field, minus empty columns at the right
+        int emptyRowsTopMinusBottom;    // empty rows at the top of the field, minus empty rows at the bottom
+        int emptyColumnsLeftMinusRight; // empty columns at the left of the field, minus empty columns at the right
         double fieldWidth, fieldHeight; // size of the field with its frame, before the level is scaled
-        double scorePanelPosition;      // x of the score panel on a landscape screen; y on a portrait screen
+        double scorePanelXOrY;          // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);
 };

@@ -20,7 +20,7 @@ void LevelPart::shutDown() {
     stopCallbacks();
     removeAllListeners();
     onShutDown();
-    LevelState::current().releasePart(*this);
+    LevelState::current().removePart(*this);
 }
 
 LevelState& LevelState::current() { return *currentState(); }
@@ -48,21 +48,21 @@ void LevelState::reset() {
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
 
 // Called when a part of the level ends before the level itself, for example an explosion. Removes the part from the level.
-void LevelState::releasePart(LevelPart& part) {
+void LevelState::removePart(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;   // the level itself is ending, and reset() releases the part
     rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
     parts_.erase(held);
 }
 
-std::size_t LevelState::newSlot() {
+std::size_t LevelState::reserveSlotIndex() {
     static std::size_t slots = 0;
     return slots++;
 }
 
 void LevelState::putPartInSlot(std::size_t slot, std::shared_ptr<LevelPart> part) {
-    partsByClass_.resize(std::max(partsByClass_.size(), slot + 1));
-    partsByClass_[slot] = part;
+    partSlots_.resize(std::max(partSlots_.size(), slot + 1));
+    partSlots_[slot] = part;
     addPart(std::move(part));
 }
 

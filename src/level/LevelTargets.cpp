@@ -91,8 +91,8 @@ bool wasCountedForTarget(const BaseBall& piece) {
 
 // Returns the code of the target for which the piece counts. For example, bugs on all kinds of vegetables have the same target.
 int LevelTargets::targetCodeOf(const BaseBall& piece) {
-    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).pieceCode);
-    return code ? code->targetCode : piece.type;
+    const PieceInfo* const code = PieceInfo::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).pieceCode);
+    return code ? code->levelTargetCode : piece.type;
 }
 
 // Called at the start of a level. Reads from its description which items the player must collect.
@@ -105,7 +105,7 @@ void LevelTargets::start(Game& game) {
     requiredTotal_ = 0;
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
-        rememberPieceOf(item);
+        addRequiredPieceType(item);
     }
 
     // Sort the targets into the order in which the screen shows them.
@@ -118,7 +118,7 @@ void LevelTargets::start(Game& game) {
 
 // Called for each target of the level. Remembers which kind of piece the player must collect for it. For example, a bug on a
 // tomato has the type "tomato" and the subtype "bug".
-void LevelTargets::rememberPieceOf(const RequiredItemVO& target) {
+void LevelTargets::addRequiredPieceType(const RequiredItemVO& target) {
     if (!target.ballPrimeType) return; // the player must remove glass or an obstacle instead of collecting pieces
     const BallPrimeType& piece = *target.ballPrimeType;
     const bool isBug = piece.subtype == BallSubtype::BUG_BALL;
@@ -204,7 +204,7 @@ bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
 
 bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
     if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
-    return PieceCode::hasTrait(type, PieceCode::CAN_COUNT_AS_SEVERAL) && isTarget(type);
+    return PieceInfo::hasTrait(type, PieceInfo::CAN_COUNT_MULTIPLE_TIMES) && isTarget(type);
 }
 
 bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
@@ -229,7 +229,7 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 // Counts a collected piece for the level's targets. The functions called "track..." count it for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBrokenFlask = piece.isShivers(); // "shivers" are the shards of a flask
-    if (isBrokenFlask) return addBrokenFlask(piece);
+    if (isBrokenFlask) return onShardsCollected(piece);
     const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates the special pieces
     if (!isBonusRound) trackSpecialPieceForQuests(piece);
     const int type = targetCodeOf(piece);
@@ -237,7 +237,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
 }
 
 // Counts the flask only for the player's quests. For the level's targets, it was already counted when it broke.
-void LevelTargets::addBrokenFlask(BaseBall& shards) {
+void LevelTargets::onShardsCollected(BaseBall& shards) {
     trackFlaskShardsForQuests(shards);
     unregisterFlyingToCounterElement(shards); // the turn no longer waits for the shards
 }
@@ -275,24 +275,24 @@ void LevelTargets::addCollectedIngredient(BaseBall& piece) {
 }
 
 // Called when a removed flower, cloud or glass has arrived at its counter. Counts it for the target of the level, and for the
-// player's quests. `view`: the flying picture. `code`: what was removed, see CellTarget.
+// player's quests. `view`: the flying picture. `code`: what was removed, see ObstacleToRemove.
 void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
     addCollectedCount(getQuestCellKey(code), 1);
     unregisterFlyingToCounterElement(view); // the turn no longer waits for the picture
 
     // Quests count ordinary flowers even if the player loses the level.
-    if (code == CellTarget::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
+    if (code == ObstacleToRemove::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
 
     // Quests count the following items only if the player wins the level.
-    if (code == CellTarget::FLOWER_RED) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_RED_FLOWER, 1);
-    if (code == CellTarget::CLOUD) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_CLOUD, 1);
-    if (code == CellTarget::GLASS) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_GLASS, 1);
+    if (code == ObstacleToRemove::FLOWER_RED) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_RED_FLOWER, 1);
+    if (code == ObstacleToRemove::CLOUD) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_CLOUD, 1);
+    if (code == ObstacleToRemove::GLASS) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_GLASS, 1);
 }
 
-void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedOverlay(view, CellTarget::SWAMP); }
-void LevelTargets::addCollectedWeb(rt::DisplayObject& view) { addCollectedOverlay(view, CellTarget::WEB); }
+void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedObstacle(view, ObstacleToRemove::SWAMP); }
+void LevelTargets::addCollectedWeb(rt::DisplayObject& view) { addCollectedObstacle(view, ObstacleToRemove::WEB); }
 
-void LevelTargets::addCollectedOverlay(rt::DisplayObject& view, int target) {
+void LevelTargets::addCollectedObstacle(rt::DisplayObject& view, int target) {
     if (isBossMode_) SoundManager::playSound(MSound::ZHELTOK_HIT);
     addCollectedCount(getQuestCellKey(target), 1);
     unregisterFlyingToCounterElement(view);

@@ -21,7 +21,7 @@ class Game;
 // Counts the collected items for the targets of the level, and calculates the score. Also tracks the items that fly to a counter.
 class LevelTargets : public LevelPart {
 public:
-    class View : public rt::Owner {
+    class View : public rt::CallbackOwner {
     public:
         virtual rt::Point getCounterPosition(const std::string& key) const = 0; // in stage pixels
         virtual void showCount(const RequiredItemVO& item) = 0;
@@ -81,13 +81,13 @@ public:
     static void trackCollectedPieceForQuests(const BaseBall& piece, int type, int amount);
 
 private:
-    void rememberPieceOf(const RequiredItemVO& target);
+    void addRequiredPieceType(const RequiredItemVO& target);
     void endFlightIfRemoved(rt::DisplayObject& item);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
-    void addBrokenFlask(BaseBall& shards);
+    void onShardsCollected(BaseBall& shards);
     void addCollectedTarget(BaseBall& piece, int type);
-    void addCollectedOverlay(rt::DisplayObject& view, int target);
+    void addCollectedObstacle(rt::DisplayObject& view, int target);
     void addCollectedCount(const std::string& key, int amount);
     void updateScore();
 

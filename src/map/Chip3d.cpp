@@ -55,7 +55,7 @@ void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
     stuckFriend.setState(FriendMapIcon::JAMMED); // "jammed" means the same as "stuck"
     stuckFriends_.push_back(&stuckFriend);
     stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
-        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.spiderWebAndSpeechBubble();
+        const std::vector<rt::DisplayObjectPtr> fadingObjects = stuckFriend.spiderWebAndSpeechBubble();
         StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects);
     });
 }

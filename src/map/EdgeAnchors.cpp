@@ -16,26 +16,26 @@ constexpr double maxPortraitRatio = 21.0 / 9, maxLandscapeRatio = 2;
 
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
 // do not overlap.
-double limitedLongerScreenSide() {
+double usableScreenLength() {
     if (Dim::pixelWidth > Dim::pixelHeight) return std::min<double>(Dim::pixelWidth, maxLandscapeRatio * Dim::pixelHeight);
     return std::min<double>(Dim::pixelHeight, maxPortraitRatio * Dim::pixelWidth);
 }
 
 } // namespace
 
-double EdgeAnchors::layoutScale() { return limitedLongerScreenSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
+double EdgeAnchors::layoutScale() { return usableScreenLength() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
 // Do not use layoutScale() here. Its rounding errors could move a child by a whole unit, because placeChildren() cuts off the
 // decimals.
 rt::Rect EdgeAnchors::visibleArea() {
-    const double longer = limitedLongerScreenSide();
+    const double longer = usableScreenLength();
     return {0, 0, Dim::pixelWidth * Dim::MOB_GUI_WIDTH / longer, Dim::pixelHeight * Dim::MOB_GUI_WIDTH / longer};
 }
 
 void EdgeAnchors::recordPositions(const Container& layout, std::span<const Rule> rules) {
     for (const Rule& rule : rules) {
         rt::DisplayObject& child = layout.getChild(rule.child);
-        anchoredChildren_.push_back({&child, rule.edges, child.position(), child.width()});
+        anchoredChildren_.push_back({&child, rule.screenEdges, child.position(), child.width()});
     }
 }
 
@@ -50,8 +50,8 @@ void EdgeAnchors::placeChildren() const {
     // Move each child by this difference, starting from its position in the layout. A child at the right edge moves to the left,
     // and a child at the lower edge moves up.
     for (const AnchoredChild& anchored : anchoredChildren_) {
-        const double moveLeft = anchored.edges & RIGHT ? missingWidth : 0;
-        const double moveUp = anchored.edges & BOTTOM ? missingHeight : 0;
+        const double moveLeft = anchored.screenEdges & RIGHT ? missingWidth : 0;
+        const double moveUp = anchored.screenEdges & BOTTOM ? missingHeight : 0;
         anchored.child->setPosition(anchored.position.x - moveLeft, anchored.position.y - moveUp);
     }
 }

@@ -13,10 +13,10 @@ class Container;
 // Must not exist longer than these children.
 class EdgeAnchors {
 public:
-    enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, BOTTOM_RIGHT = RIGHT | BOTTOM };
+    enum ScreenEdges { NONE = 0, RIGHT = 1, BOTTOM = 2, BOTTOM_RIGHT = RIGHT | BOTTOM };
     struct Rule {
         const char* child;
-        Edges edges;
+        ScreenEdges screenEdges;
     };
 
     static double layoutScale();   // scale for a layout that is a direct child of the display root
@@ -31,7 +31,7 @@ public:
 private:
     struct AnchoredChild {
         rt::DisplayObject* child;
-        Edges edges;
+        ScreenEdges screenEdges;
         rt::Point position;
         double width;
     };

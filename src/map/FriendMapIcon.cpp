@@ -114,16 +114,16 @@ void FriendMapIcon::placeSpeechBubble() {
     // below the picture.
     const bool isCutOffByScreen = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
     if (isCutOffByScreen)
-        setBubblePlace(bubblePositionBelowFriend, /*rotation=*/std::numbers::pi);
+        moveSpeechBubble(bubblePositionBelowFriend, /*rotation=*/std::numbers::pi);
     else
-        setBubblePlace(speechBubblePosition_, /*rotation=*/0);
+        moveSpeechBubble(speechBubblePosition_, /*rotation=*/0);
 }
 
 // The speech bubble and its text are not in this picture, but in a holder in front of all pictures. Puts the holder exactly over
 // this picture. After this, a position in the holder is the same place as this position in the picture.
 void FriendMapIcon::alignSpeechBubbleHolder() { speechBubbleHolder_->setMatrix(matrixTo(speechBubbleLayer_)); }
 
-void FriendMapIcon::setBubblePlace(rt::Point place, double rotation) {
+void FriendMapIcon::moveSpeechBubble(rt::Point place, double rotation) {
     speechBubble_->setPosition(place.x, place.y);
     speechBubble_->setRotation(rotation);
     helpTxt_->setPosition(place.x, place.y); // the text is never upside down
@@ -136,7 +136,7 @@ void FriendMapIcon::setSpeechBubbleVisible(bool isVisible) {
     helpTxt_->setText(LangManager::get("jammed_help_me"));
 }
 
-std::vector<rt::DisplayPtr> FriendMapIcon::spiderWebAndSpeechBubble() const {
+std::vector<rt::DisplayObjectPtr> FriendMapIcon::spiderWebAndSpeechBubble() const {
     return {spiderWeb_->sharedPointer(), speechBubble_->sharedPointer(), helpTxt_};
 }
 

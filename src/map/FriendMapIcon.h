@@ -24,7 +24,7 @@ public:
         setState(JAMMED);
     }
     // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
-    std::vector<rt::DisplayPtr> spiderWebAndSpeechBubble() const;
+    std::vector<rt::DisplayObjectPtr> spiderWebAndSpeechBubble() const;
     void dispose() override;
 
 protected:
@@ -35,7 +35,7 @@ private:
     void createHelpText();
     void placeSpeechBubble();
     void alignSpeechBubbleHolder();
-    void setBubblePlace(rt::Point place, double rotation);
+    void moveSpeechBubble(rt::Point place, double rotation);
     void setSpeechBubbleVisible(bool isVisible);
     void onTouch(rt::TouchEvent& event);
 

@@ -12,7 +12,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkPanelMobile.h"
@@ -202,7 +202,7 @@ void MainPanel::updateCounters() {
 // corrects the number of lives. Returns true if the endless lives have just ended.
 bool MainPanel::updateEndlessLives() {
     const bool wereEndless = areLivesEndless_;
-    areLivesEndless_ = SaveRecord::hasEndlessLives(UserBoosters::list());
+    areLivesEndless_ = PlayerSave::hasEndlessLives(UserBoosters::list());
 
     // When the endless lives end, the player gets back the real number of lives. Missing lives begin to refill.
     const bool haveEnded = wereEndless && !areLivesEndless_;
@@ -279,7 +279,7 @@ void MainPanel::addMissingSlideOutPanels() {
     if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();
 
     // Put each object behind its round button, unless it is already on this panel.
-    const auto addBehind = [this](const char* button, const rt::DisplayPtr& object) {
+    const auto addBehind = [this](const char* button, const rt::DisplayObjectPtr& object) {
         const bool isMissing = object->parent() != this;
         if (isMissing) addAt(object, indexOf(getChild(button)));
     };

@@ -33,8 +33,8 @@ constexpr EdgeAnchors::Rule childAlign[] = {
     {"panelSeeds", EdgeAnchors::NONE},
 };
 // The buttons above the shop button, from bottom to top.
-constexpr const char* buttonsAboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
-constexpr int buttonGap = 25, mailGap = 50, questsGap = 40;
+constexpr const char* actionButtonNames[] = {"btnWheel", "sale_btn", "mines_btn"};
+constexpr int gapBetweenButtons = 25, gapBeforeMail = 50, gapAboveQuests = 40;
 constexpr double landscapeColumnScale = 0.8; // scale of the shop button and the buttons above it in landscape orientation
 constexpr double landscapeQuestsY = 100, questsMoveSeconds = 0.3, threeQuestsHeight = 635;
 
@@ -135,8 +135,8 @@ void MainPanelMobile::placeTopRow() {
     const rt::DisplayObject& goldPanel = *panelSeeds_;
     rt::DisplayObject& mail = getChild("btnMail");
     const double goldPanelEnd = goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel);
-    const bool hasRoomForMail = goldPanelEnd + mailGap <= mail.x();
-    if (!hasRoomForMail) mail.setY(goldPanel.y() + goldPanel.height() + mailGap);
+    const bool hasRoomForMail = goldPanelEnd + gapBeforeMail <= mail.x();
+    if (!hasRoomForMail) mail.setY(goldPanel.y() + goldPanel.height() + gapBeforeMail);
 }
 
 // If the screen is too narrow for the lives and the gold, moves them closer together and closer to the edges of the screen.
@@ -196,12 +196,12 @@ void MainPanelMobile::updateActionButtons() {
 
     // Place the visible buttons above the shop button, from bottom to top.
     double y = shop.y();
-    for (const char* const name : buttonsAboveShop) {
+    for (const char* const name : actionButtonNames) {
         Button& button = getChild<Button>(name);
         button.setX(shop.x());
         if (!button.isVisible()) continue;
         button.setScale(scale);
-        y = std::trunc(y - heightWithoutAnimation(button) - buttonGap);
+        y = std::trunc(y - heightWithoutAnimation(button) - gapBetweenButtons);
         button.setY(y);
     }
 }
@@ -210,7 +210,7 @@ void MainPanelMobile::updateActionButtons() {
 rt::Point MainPanelMobile::questsPosition() const {
     const double rightEdge = std::trunc(EdgeAnchors::visibleArea().width);
     const Button& mail = getChild<Button>("btnMail");
-    if (mail.isVisible()) return {rightEdge, mail.y() + heightWithoutAnimation(mail) + questsGap};
+    if (mail.isVisible()) return {rightEdge, mail.y() + heightWithoutAnimation(mail) + gapAboveQuests};
     const double belowGold = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
     return {rightEdge, belowGold + saleBadge_->visibleHeight()};
 }

@@ -62,7 +62,7 @@ private:
     void showFirstQuests();
     void reloadQuests();
     void showQuests();
-    void addBehindServicesButton(const rt::SpritePtr& questList);
+    void addQuestList(const rt::SpritePtr& questList);
     void removeQuests();
     void closeQuestList();
 

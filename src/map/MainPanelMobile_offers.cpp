@@ -37,7 +37,7 @@ std::weak_ptr<rt::DelayedCall> nextNetworkCheck;
 void compareSaveWithServer() {
     const bool hasChosenSave = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean();
     if (hasChosenSave) return;
-    rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
+    rt::clock().afterSeconds(secondsUntilUpload, rt::permanentCallbackOwner(), [] { Connection::sendSaveToMobServer(); });
 }
 
 // Called when the player enters the map without an internet connection. Checks the connection every five seconds. As soon as the
@@ -52,7 +52,7 @@ void requestSalesWhenOnline() {
         } else {
             // Still offline: try again in five seconds.
             nextNetworkCheck =
-                rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), requestSalesWhenOnline);
+                rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentCallbackOwner(), requestSalesWhenOnline);
         }
     });
 }
@@ -192,8 +192,8 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     updateQuests(*storage); // updates the player's progress, and the icons
 
-    addBehindServicesButton(questsHolder_); // adds the list to this panel
-    if (!Display::isMap()) return;          // the player is already leaving the map, so the list needs no position
+    addQuestList(questsHolder_);   // adds the list to this panel
+    if (!Display::isMap()) return; // the player is already leaving the map, so the list needs no position
 
     // Move the list to the right edge without an animation. Without this step, updateQuestButtons() would let the list slide in
     // from the upper left corner.
@@ -204,7 +204,7 @@ void MainPanelMobile::showQuests() {
 
 // Adds the list of quests to this panel, so that it can never cover the button for the game services (`btnGPlay`) or the panel
 // that slides out from behind this button.
-void MainPanelMobile::addBehindServicesButton(const rt::SpritePtr& questList) {
+void MainPanelMobile::addQuestList(const rt::SpritePtr& questList) {
     const bool hasSlideOutPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     const int layer = hasSlideOutPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay"));
     addAt(questList, layer);

@@ -6,7 +6,7 @@
 #include "base/Dim.h"
 #include "base/log/Log.h"
 #include "data/LocationList.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "map/MainPanel.h"
 #include "map/MapAnimatorHF.h"
 #include "map/MapClouds.h"
@@ -99,7 +99,7 @@ Map& Map::getInstance() {
 
 int Map::LVLNUM() { return LocationList::maxLevel; }
 int Map::LOCNUM() { return LocationList::maxLocation(); }
-int Map::locationOf(int level) { return LocationList::getInstance().levelOfLocation(level); }
+int Map::locationContaining(int level) { return LocationList::getInstance().levelOfLocation(level); }
 
 rt::Clock& Map::animationClock() {
     static rt::Clock clock;
@@ -261,7 +261,7 @@ void Map::dispose() {
     animationClock().removeAll();
 
     // Reset the flags, because they are static and also concern the next map.
-    hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
+    hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = isMapLocked_ = false;
     Sprite::dispose();
 }
 
@@ -289,7 +289,7 @@ void Map::updateMap(bool instant) {
     if (!hasReachedNewLevel) return; // the rest is only necessary for a new level
 
     // In a new location, create all decorations again, because the boss moves to this location.
-    const bool hasReachedNewLocation = locationOf(level) != locationOf(previousPlayerLevel_);
+    const bool hasReachedNewLocation = locationContaining(level) != locationContaining(previousPlayerLevel_);
     if (hasReachedNewLocation) {
         MapAnimatorHF::deleteAllAnimation();
         updateVisibleLocations();
@@ -346,26 +346,28 @@ void Map::addlvlShineToCurrentLevel(MapLevel* button) {
 // -- pausing while a window is open
 
 void Map::freezeMap() {
-    Log::add("[Map] freezeMap :: map:", hasInited, "isMap:", Display::isMap(), "frozen:", hasInited && instance->frozen_);
+    Log::add("[Map] freezeMap :: map:", hasInited, "isMap:", Display::isMap(),
+             "frozen:", hasInited && instance->isFrozenByWindow_);
     if (hasInited && Display::isMap()) instance->setFrozen(true);
 }
 
 void Map::unfreezeMap() {
-    Log::add("[Map] unfreezeMap :: map:", hasInited, "isMap:", Display::isMap(), "frozen:", hasInited && instance->frozen_);
+    Log::add("[Map] unfreezeMap :: map:", hasInited, "isMap:", Display::isMap(),
+             "frozen:", hasInited && instance->isFrozenByWindow_);
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
 // Called with `isFrozen` = true when a window covers the map, and with false when the window has closed. A frozen map shows no
 // animations and ignores touches.
 void Map::setFrozen(bool isFrozen) {
-    frozen_ = isFrozen;
+    isFrozenByWindow_ = isFrozen;
     if (isFrozen) {
         rt::clock().remove(animationClock()); // pauses all animations of the map
         endDrag();                            // the player's finger does not scroll the map any more
     } else {
         rt::clock().add(animationClock()); // continues the animations
     }
-    updateTouchable(); // disables touches if `frozen_` is true
+    updateTouchable(); // disables touches if `isFrozenByWindow_` is true
 }
 
 } // namespace hollyfen

@@ -30,9 +30,9 @@ public:
 
     static Map& getInstance();
     static inline bool hasInited = false;
-    static int LVLNUM();              // number of the last level
-    static int LOCNUM();              // number of the last location
-    static int locationOf(int level); // returns the number of the location that contains the level
+    static int LVLNUM();                      // number of the last level
+    static int LOCNUM();                      // number of the last location
+    static int locationContaining(int level); // returns the number of the location that contains the level
     // The clock for all endless animations of the map. This clock is paused while a window covers the map.
     static rt::Clock& animationClock();
     // Returns how many stars a score is worth: 1 to 3, or 0 if the score is 0 or if `targets` contains fewer than three scores.
@@ -76,7 +76,7 @@ public:
     void updateMapBounds();   // must be called when the size of the screen or the zoom has changed
     void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
     // Must be called when the player has changed the zoom.
-    void moveAfterZoom(rt::Point movement);
+    void correctPositionAfterZoom(rt::Point movement);
     void onResize(bool instant = true);
 
     // -- Map_levels.cpp: opening a level
@@ -88,9 +88,9 @@ public:
     static void showLevelInfo(const std::string& level, bool force = false);
     // Like showLevelInfo(), but shows the loading screen, and does not check whether the level may be opened now.
     static void startLevelInfo(const std::string& level);
-    static void lockMap() { locked_ = true; }
-    static void unlockMap() { locked_ = false; }
-    bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
+    static void lockMap() { isMapLocked_ = true; }
+    static void unlockMap() { isMapLocked_ = false; }
+    bool isCoveredByWindow() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
     // Reads the player's number of lives from the save. If the save contains a win that was not reported to the server yet, adds
     // the life that the player gets for this win.
     static void updateLivesFromSave();
@@ -133,12 +133,12 @@ private:
     // Returns true if the level is near the screen. Only these levels have a visible button on the map.
     bool isActive(int level) const { return level >= minActiveLevel_ && level <= maxActiveLevel_; }
     void setFrozen(bool isFrozen);
-    void updateTouchable() { setTouchable(!frozen_ && !playerAvaIsMoving); }
+    void updateTouchable() { setTouchable(!isFrozenByWindow_ && !playerAvaIsMoving); }
 
     void glideToTarget();
     int locationAtTop() const;
     void updateVisibleLocations();
-    void showPictures(int lowestLocation, int highestLocation);
+    void showLocationPictures(int lowestLocation, int highestLocation);
     void showLocation(int location);
     void disposeLocationPictures();
     void initClouds();
@@ -152,7 +152,7 @@ private:
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
-    void countTouchFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
+    void measureTouchDuration() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
     void startDrag(int touchId);
     void endDrag();
     bool isDragged() const { return drag_ && drag_->frames >= MIN_DRAGSTATE_FRAMES; }
@@ -174,14 +174,14 @@ private:
     void updateJammedFriends();
     void meGo(MapLevel& button, bool instant);
     void walkToCurLevel();
-    rt::Owner& beginWalk();
+    rt::CallbackOwner& beginWalk();
     void onWalkComplete();
     void endWalk();
     void showPlayersLevel(bool instant) { mapOpen(instant); }
     void updateReachedLevels(bool instant) { setNewStatusLevels(instant); }
 
-    static inline bool locked_ = false;
-    bool frozen_ = false;
+    static inline bool isMapLocked_ = false;
+    bool isFrozenByWindow_ = false;
     int previousPlayerLevel_ = 0; // the player's level when updateMap() was last called
 
     rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, speechBubbleLayer_;
@@ -189,7 +189,7 @@ private:
     std::shared_ptr<MapClouds> clouds_;
     // The beams of light on the button of the player's level and on the button that the player touches.
     std::shared_ptr<rt::FrameClip> currentLevelShine_, touchedLevelShine_;
-    bool isTouchedLevelShineFading_ = false;
+    bool isShineFadingOut_ = false;
 
     rt::Point scrollTarget_;
     ScrollBounds scrollBounds_;
@@ -199,11 +199,11 @@ private:
 
     std::shared_ptr<MapMarker> playerMarker_;
     std::vector<std::shared_ptr<Chip3d>> friendPictures_;
-    bool hasWalkBegun_ = false;            // since the player entered the map; stays true when the marker has arrived
-    std::optional<rt::Owner> currentWalk_; // owns the timers and callbacks of the marker's current walk
+    bool hasWalkBegun_ = false;                    // since the player entered the map; stays true when the marker has arrived
+    std::optional<rt::CallbackOwner> currentWalk_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
     // Owns the timer that opens the next level when all windows have been closed.
-    std::optional<rt::Owner> levelOpeningTimerOwner_;
+    std::optional<rt::CallbackOwner> levelOpeningTimerOwner_;
 };
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int lastLocation = 26;
+constexpr int maxLocationCount = 26;
 // The layout file of a location has y = 0 at the location's lower edge. The layer in which the game draws the location's
 // decorations has y = 0 at the upper edge. This vector is the distance between the two edges.
 constexpr rt::Point pivotYInMap{0, Map::locationHeight};
@@ -40,7 +40,7 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
 // The layers with the decorations of the locations. Index 0 is location 1. A layer is null until it is created.
-std::array<rt::SpritePtr, lastLocation> decorationLayers;
+std::array<rt::SpritePtr, maxLocationCount> decorationLayers;
 std::weak_ptr<rt::Picture> bossImage;
 
 rt::SpritePtr& decorationLayerOf(int location) { return decorationLayers[std::size_t(location - 1)]; }
@@ -171,7 +171,7 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
     }
 
     // Add the boss, but only in the location of the player's level.
-    const bool isPlayerHere = location == Map::locationOf(Main::player.level());
+    const bool isPlayerHere = location == Map::locationContaining(Main::player.level());
     if (isPlayerHere) createAnimationBoss(*layer, *layout);
 
     // Add an empty container for the road between the levels. returnAnimationToLocation() draws the road, because the road grows
@@ -188,13 +188,13 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
 } // namespace
 
 void MapAnimatorHF::init() {
-    for (int location = 1; location <= lastLocation; ++location) removeAnimationFromtLocation(location);
+    for (int location = 1; location <= maxLocationCount; ++location) removeAnimationFromtLocation(location);
 }
 
 // Called when a location appears on the screen. Returns the layer with its decorations: the boss, the road between the levels,
 // and animated pictures.
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
-    if (location < 1 || location > lastLocation) return nullptr;
+    if (location < 1 || location > maxLocationCount) return nullptr;
 
     // Create the layer if it does not exist yet.
     rt::SpritePtr& layer = decorationLayerOf(location);
@@ -209,12 +209,12 @@ rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
 }
 
 void MapAnimatorHF::removeAnimationExceptLocation(int low, int high) {
-    for (int location = 1; location <= lastLocation; ++location)
+    for (int location = 1; location <= maxLocationCount; ++location)
         if (location < low || location > high) removeAnimationFromtLocation(location);
 }
 
 // Deletes the decorations of all locations with levels.
-void MapAnimatorHF::deleteAllAnimation() { removeAnimationExceptLocation(LocationList::maxLocation() + 1, lastLocation); }
+void MapAnimatorHF::deleteAllAnimation() { removeAnimationExceptLocation(LocationList::maxLocation() + 1, maxLocationCount); }
 
 rt::PicturePtr MapAnimatorHF::currentBossImage() {
     const rt::PicturePtr figure = bossImage.lock();

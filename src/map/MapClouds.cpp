@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "map/Map.h"
 #include "toolkit/Root3d.h"
 
@@ -14,7 +14,7 @@ namespace {
 constexpr double pictureWidth = Map::mapSize.width; // in pixels; the clouds' picture is as large as the picture of a location
 constexpr double scaleOfLocations = Map::locationHeight / Map::mapSize.height;
 constexpr double overhang = 40; // in pixels; how far the clouds extend beyond a location on each side
-constexpr double enlargement = (pictureWidth + 2 * overhang) / pictureWidth;
+constexpr double cloudEnlargement = (pictureWidth + 2 * overhang) / pictureWidth;
 constexpr double swayDistance = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
 constexpr double movementStep = 0.25;                // in pixels, see setX()
 
@@ -30,9 +30,9 @@ MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAs
 void MapClouds::onCreated() {
     setName("clouds");
     setTouchable(false);
-    setPivot(pictureWidth / 2, 0);            // the middle of the upper edge
-    setScale(enlargement * scaleOfLocations); // `enlargement` is slightly more than 1
-    centre();                                 // moves the clouds to the middle of the screen, and lets them sway
+    setPivot(pictureWidth / 2, 0);                 // the middle of the upper edge
+    setScale(cloudEnlargement * scaleOfLocations); // `cloudEnlargement` is slightly more than 1
+    centreAndSway();                               // moves the clouds to the middle of the screen, and lets them sway
 }
 
 // Moves the clouds in steps of a quarter of a pixel. Each movement redraws a third of the
@@ -46,7 +46,7 @@ void MapClouds::setX(double x) {
 
 // Called when the clouds are created, and when the size of the screen changes. Moves the clouds to the middle of the screen. From
 // there, they slowly move to the left and back, again and again.
-void MapClouds::centre() {
+void MapClouds::centreAndSway() {
     setX(Dim::W_S / 2.0);
 
     // Replace the old animation, because it would move the clouds around the old place.

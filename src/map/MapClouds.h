@@ -8,13 +8,13 @@ namespace hollyfen {
 class MapClouds : public rt::Picture {
 public:
     // These distances start at the upper edge of the location that the player has reached. They are in map units.
-    static constexpr double heightAboveLocation = 350 * 760.0 / 900; // distance to the upper edge of the clouds
-    static constexpr double scrollLimit = 200 * 760.0 / 900;         // how far the player can scroll up beyond the location
+    static constexpr double distanceAboveLocation = 350 * 760.0 / 900; // distance to the upper edge of the clouds
+    static constexpr double scrollLimit = 200 * 760.0 / 900;           // how far the player can scroll up beyond the location
     static constexpr double raisedScrollLimit = 280; // like `scrollLimit`, but used directly after a zoom or a screen resize
 
     MapClouds();
     void setX(double x) override;
-    void centre();              // moves the clouds to the middle of the screen and restarts their animation
+    void centreAndSway();       // moves the clouds to the middle of the screen and restarts their animation
     bool needsCentring() const; // true if the clouds must be centred again, because the screen size has changed
 
 protected:

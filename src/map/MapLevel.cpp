@@ -4,8 +4,8 @@
 #include "assets/Root3dAsset.h"
 #include "base/TweenHelper.h"
 #include "data/Userlevels.h"
+#include "level/AtlasTextures.h"
 #include "level/Game.h"
-#include "level/LevelPictures.h"
 #include "map/Map.h"
 #include "quests/CompleteCheckers.h"
 #include "social/PellSocApi.h"
@@ -16,12 +16,12 @@
 namespace hollyfen {
 namespace {
 
-struct Icons {
+struct IconSet {
     std::string_view levelType;
     const char *forCurrentLevel, *forPassedLevel, *forLockedLevel;
 };
 constexpr std::string_view hardLevelKey = "tobrel"; // how the levels' data and the pictures name a hard level
-constexpr Icons icons[] = {
+constexpr IconSet iconSets[] = {
     {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
     {hardLevelKey, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
     {Game::ON_TIME, "timel_unlock", "time_select", "time_lock"},
@@ -171,8 +171,8 @@ void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fade
 
 const char* MapLevel::iconName() const {
     const bool isShownAsHard = hasHardLevelIcon_ && type_ != Game::ON_BOSS;
-    const auto iconSet = std::ranges::find(icons, isShownAsHard ? hardLevelKey : type_, &Icons::levelType);
-    if (iconSet == std::end(icons)) return "normal_select";
+    const auto iconSet = std::ranges::find(iconSets, isShownAsHard ? hardLevelKey : type_, &IconSet::levelType);
+    if (iconSet == std::end(iconSets)) return "normal_select";
     if (isCurrent()) return iconSet->forCurrentLevel;
     return enabled ? iconSet->forPassedLevel : iconSet->forLockedLevel;
 }

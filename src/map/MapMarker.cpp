@@ -1,7 +1,7 @@
 #include "map/MapMarker.h"
 
 #include "data/UserBoosters.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "map/Map.h"
 #include "map/MapLevel.h"
 #include "map/SkelMapUser.h"

@@ -70,7 +70,7 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
 
     // This has moved the remembered point away from the fingers. Move the map to put the point between the fingers again.
     const rt::Point movement = map.toLocal(event.centre) - pinchedPoint_;
-    map.moveAfterZoom(movement);
+    map.correctPositionAfterZoom(movement);
 }
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@ class PinchEvent;
 namespace hollyfen {
 
 // Zooms the map when the player pinches with two fingers. The same point of the map stays between the fingers.
-class MapZoom : public rt::Owner {
+class MapZoom : public rt::CallbackOwner {
 public:
     const rt::SpritePtr& container() const { return container_; } // null until prepare() is called
     // Must be called before the map is shown. The first call calculates the limits of the zoom from the physical size of the

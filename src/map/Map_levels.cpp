@@ -15,7 +15,7 @@
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/UnreportedWin.h"
 #include "shop/wheel/WheelDialog.h"
 #include "toolkit/windows/Dialog.h"
@@ -31,11 +31,11 @@ constexpr double touchedLevelShineSeconds = 0.4;
 constexpr double windowCheckInterval = 100; // milliseconds
 // The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
 // open in the short pause between two other windows.
-constexpr int windowChecksUntilLevelOpens = 7;
+constexpr int checksBeforeLevelStart = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
-    const int location = Map::locationOf(level);
+    const int location = Map::locationContaining(level);
     const bool isLoaded = Root3dAsset::mapBlurIndex == location;
     if (isLoaded) return;
     Root3dAsset::unloadRes_BLUR();
@@ -84,7 +84,7 @@ void Map::onLevelTapped(rt::Event& event) {
 // shines on the button.
 void Map::onLevelTouch(rt::TouchEvent& event) {
     auto& button = static_cast<MapLevel&>(*event.currentTarget);
-    const bool canOpenLevel = !locked_ && !isDragged() && button.enabled;
+    const bool canOpenLevel = !isMapLocked_ && !isDragged() && button.enabled;
     const bool isTouched = event.began() || event.moved();
     if (canOpenLevel && isTouched)
         showTouchedLevelShine(button);
@@ -96,7 +96,7 @@ void Map::showTouchedLevelShine(MapLevel& button) {
     if (!touchedLevelShine_) touchedLevelShine_ = createShine();
     const bool canShine = button.shineContainer && button.shineContainer->childCount() == 0; // one beam of light is enough
     if (!canShine) return;
-    isTouchedLevelShineFading_ = false;
+    isShineFadingOut_ = false;
     button.showShine(touchedLevelShine_, touchedLevelShineSeconds);
 }
 
@@ -105,13 +105,13 @@ void Map::showTouchedLevelShine(MapLevel& button) {
 void Map::fadeTouchedLevelShine(const MapLevel& button) {
     const bool isShineOnButton =
         touchedLevelShine_ && button.shineContainer && touchedLevelShine_->parent() == button.shineContainer.get();
-    if (!isShineOnButton || isTouchedLevelShineFading_) return;
+    if (!isShineOnButton || isShineFadingOut_) return;
 
     // If the player touches another button before the end, showTouchedLevelShine() moves the beam there and cancels the fading.
-    isTouchedLevelShineFading_ = true;
+    isShineFadingOut_ = true;
     animationClock().removeTweens(touchedLevelShine_.get()); // the beam may still be fading in
     animationClock().tween(touchedLevelShine_.get(), touchedLevelShineSeconds).fadeTo(0).onComplete(this, [this] {
-        isTouchedLevelShineFading_ = false;
+        isShineFadingOut_ = false;
         animationClock().remove(*touchedLevelShine_); // stops the animation of the beam
         touchedLevelShine_->removeFromParent();
     });
@@ -123,7 +123,7 @@ void Map::fadeTouchedLevelShine(const MapLevel& button) {
 // `force`: true to open the window even if the map is locked
 void Map::showLevelInfo(const std::string& level, bool force) {
     // The map is locked for example while the player's marker walks to the next level.
-    if ((locked_ && !force) || !Display::isMap()) return;
+    if ((isMapLocked_ && !force) || !Display::isMap()) return;
 
     // The next level must not open automatically in addition to this level.
     getInstance().cancelAutomaticLevelOpening();
@@ -168,7 +168,7 @@ void Map::startCurrentLevel() {
     if (isPlayerBusy()) return;
 
     // If a window covers the map, wait until it has closed.
-    if (isCovered())
+    if (isCoveredByWindow())
         startLevelWhenWindowsAreClosed();
     else
         openPlayersLevel();
@@ -180,16 +180,16 @@ void Map::openPlayersLevel() {
     if (!isAlreadyWon) showLevelInfo(std::to_string(level));
 }
 
-bool Map::isCovered() const {
-    const bool isWindowOpen = frozen_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup;
+bool Map::isCoveredByWindow() const {
+    const bool isWindowOpen = isFrozenByWindow_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup;
     // The loading screen must be checked too, because the window that was closed last may have started a level.
     return isWindowOpen || LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen;
 }
 
 void Map::startLevelWhenWindowsAreClosed() {
     const auto check = [this, checksWithoutWindow = 0]() mutable {
-        checksWithoutWindow = isCovered() ? 0 : checksWithoutWindow + 1;
-        if (checksWithoutWindow == windowChecksUntilLevelOpens) startCurrentLevel();
+        checksWithoutWindow = isCoveredByWindow() ? 0 : checksWithoutWindow + 1;
+        if (checksWithoutWindow == checksBeforeLevelStart) startCurrentLevel();
     };
     rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningTimerOwner_.emplace(), check);
 }
@@ -206,7 +206,7 @@ void Map::updateLivesFromSave() {
 
     // With endless lives, the player always has the maximum number of lives.
     const int maxLives = user["max_life"].integer();
-    const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
+    const bool areEndless = PlayerSave::hasEndlessLives(save["user_boosters"]);
     Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
 
     // If a life is missing, update the time until the next life.

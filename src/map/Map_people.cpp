@@ -140,7 +140,7 @@ void Map::loadMe(bool fromStore) {
 // Called when a finger touches the player's marker on the map, and again when this finger moves or is lifted. Opens the level at
 // which the marker stands.
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    if (locked_ || !curLevel) return; // no level can be opened now
+    if (isMapLocked_ || !curLevel) return; // no level can be opened now
 
     const bool isOtherFingerOnMap = drag_ && drag_->touchId != event.touch.id;
     if (isOtherFingerOnMap) {
@@ -192,7 +192,7 @@ void Map::meGo(MapLevel& button, bool instant) {
 
     // Let the marker walk after half a second. If the walk is interrupted, endWalk() destroys `thisWalk`, which cancels this
     // timer.
-    rt::Owner& thisWalk = currentWalk_.emplace();
+    rt::CallbackOwner& thisWalk = currentWalk_.emplace();
     rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });
 }
 
@@ -204,7 +204,7 @@ void Map::walkToCurLevel() {
 
     // Disable touches on the map and rotations of the screen during the walk. If the walk is interrupted, `thisWalk` is
     // destroyed, and the callback below is not called.
-    rt::Owner& thisWalk = beginWalk();
+    rt::CallbackOwner& thisWalk = beginWalk();
 
     // Move the marker to the level. When it has arrived, onWalkComplete() usually opens the level.
     const rt::Point position = markerPositionAt(*curLevel);
@@ -220,9 +220,9 @@ void Map::walkToCurLevel() {
 
 // Called when the player's marker begins to walk to a level. Disables touches on the map and rotations of the screen until
 // endWalk() is called. Returns an owner for the walk's callbacks.
-rt::Owner& Map::beginWalk() {
+rt::CallbackOwner& Map::beginWalk() {
     // Replace the owner of the previous walk. This cancels the callbacks of the previous walk.
-    rt::Owner& thisWalk = currentWalk_.emplace();
+    rt::CallbackOwner& thisWalk = currentWalk_.emplace();
 
     // Disable touches and rotations.
     playerAvaIsMoving = true;

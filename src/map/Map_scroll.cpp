@@ -6,7 +6,7 @@
 #include "base/Dim.h"
 #include "base/log/Log.h"
 #include "data/LocationList.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "map/MapAnimatorHF.h"
 #include "map/MapClouds.h"
 #include "map/MapLevel.h"
@@ -127,9 +127,10 @@ void Map::onTouch(rt::TouchEvent& event) {
     const bool isDraggingFinger = drag_ && drag_->touchId == touch.id;
     if (event.ended() && isDraggingFinger) endDrag();
 
-    // The map cannot be dragged while the player zooms with two fingers (`isZoom`), while the player's marker walks (`locked_`),
-    // or while a window covers the map (`frozen_`). A mouse without a pressed button (`Hover`) does not drag the map either.
-    const bool canScroll = !Display::isZoom && !locked_ && !frozen_;
+    // The map cannot be dragged while the player zooms with two fingers (`isZoom`), while the player's marker walks
+    // (`isMapLocked_`), or while a window covers the map (`isFrozenByWindow_`). A mouse without a pressed button (`Hover`) does
+    // not drag the map either.
+    const bool canScroll = !Display::isZoom && !isMapLocked_ && !isFrozenByWindow_;
     if (!canScroll || touch.phase == rt::TouchPhase::Hover) return;
 
     // Only one finger drags the map. If there is none yet, it is this finger from now on.
@@ -146,12 +147,12 @@ void Map::onTouch(rt::TouchEvent& event) {
 void Map::startDrag(int touchId) {
     scrollTo(position()); // stops the map if it is still moving
     drag_ = Drag{touchId};
-    on(FRAME, this, &Map::countTouchFrame); // measures the duration of the touch, because a long touch must not open a level
+    on(FRAME, this, &Map::measureTouchDuration); // measures the duration of the touch, because a long touch must not open a level
 }
 
 void Map::endDrag() {
     drag_.reset();
-    off(FRAME, this, &Map::countTouchFrame);
+    off(FRAME, this, &Map::measureTouchDuration);
 }
 
 // -- loading the pictures of the locations in and near the visible part of the map
@@ -166,7 +167,7 @@ void Map::updateVisibleLocations() {
     const int lowest = std::max(1, highest - maxVisibleLocations() + 1);
     topVisibleLocation_ = highest;
     updateClouds(); // the clouds cover the locations that the player has not reached yet
-    showPictures(lowest, highest);
+    showLocationPictures(lowest, highest);
 
     // Locations 1 and 2 are always loaded together. This way, no buttons need to be created when the player scrolls from one to
     // the other.
@@ -186,7 +187,7 @@ void Map::showLevelButtons(int lowestLocation, int highestLocation) {
     updateMapElements(); // shows the buttons from `minActiveLevel_` to `maxActiveLevel_`
 }
 
-void Map::showPictures(int lowestLocation, int highestLocation) {
+void Map::showLocationPictures(int lowestLocation, int highestLocation) {
     disposeLocationPictures();
     for (int location = highestLocation; location >= lowestLocation; --location) showLocation(location);
 }
@@ -218,7 +219,7 @@ void Map::showLocation(int location) {
 
 // Disposes the pictures of all locations, but not the decorations, because MapAnimatorHF owns the decorations.
 void Map::disposeLocationPictures() {
-    for (const rt::DisplayPtr& child : mapBG_->childList()) {
+    for (const rt::DisplayObjectPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child); // created in showLocation(); child 0 is the picture
         if (rt::DisplayObject* const decorations = holder.childAt(1)) decorations->removeFromParent();
     }
@@ -253,7 +254,7 @@ void Map::initClouds() {
 }
 
 // Returns the distance from the map's lower end to the upper edge of the location that the player has reached.
-double Map::reachedHeight() { return locationHeight * locationOf(Main::player.level()); }
+double Map::reachedHeight() { return locationHeight * locationContaining(Main::player.level()); }
 
 // Places the clouds, and lets the player scroll a little way into them.
 void Map::updateClouds() {
@@ -267,7 +268,7 @@ void Map::placeClouds() {
     const double visibleCloudHeight = MapClouds::scrollLimit; // the player can scroll up until this much of the clouds is visible
     // If the reached part of the map does not fill the screen, the clouds begin higher, at the upper edge of the screen.
     const double heightWithoutClouds = std::max(reachedHeight(), scrollBounds_.screenHeight() - visibleCloudHeight);
-    clouds_->setY(-heightWithoutClouds - MapClouds::heightAboveLocation); // negative, because the map's lower end is at y = 0
+    clouds_->setY(-heightWithoutClouds - MapClouds::distanceAboveLocation); // negative, because the map's lower end is at y = 0
 }
 
 // Called when the size of the screen or the zoom has changed. Calculates how far the player can scroll. `scrollBounds_` contains
@@ -287,7 +288,7 @@ void Map::updateMapBounds() {
 
     // Adapt the clouds and the numbers on the level buttons to the new size.
     placeClouds();
-    if (clouds_->needsCentring()) clouds_->centre(); // necessary if the screen's width has changed
+    if (clouds_->needsCentring()) clouds_->centreAndSway(); // necessary if the screen's width has changed
     hideUnreadableNumbers();
 }
 
@@ -312,7 +313,7 @@ void Map::onResize(bool instant) {
     centreOnScreen(*mapLvls_, columnWidth);
     centreOnScreen(*mapChips_, columnWidth);
     centreOnScreen(*mapBG_, calcWidthMap); // `calcWidthMap` is the width of a location's picture
-    if (clouds_) clouds_->centre();
+    if (clouds_) clouds_->centreAndSway();
 
     // Calculate again how far the player can scroll.
     updateMapBounds();
@@ -324,7 +325,7 @@ void Map::onResize(bool instant) {
 }
 
 // Moves the map after the player has changed the zoom, but not beyond its bounds.
-void Map::moveAfterZoom(rt::Point movement) {
+void Map::correctPositionAfterZoom(rt::Point movement) {
     updateMapBounds(); // the bounds depend on the zoom
     scrollTo(position() + movement, INSTANTLY);
     // scrollTo() may have lowered the upper scroll limit. Raise it again, so that the next touch does not move the map back.

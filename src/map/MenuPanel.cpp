@@ -9,7 +9,7 @@
 #include "base/NetworkEvent.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "map/SettingsPanelMobile.h"
 #include "notices/SeeYouDialog.h"
 #include "notices/SyncDialog.h"
@@ -47,10 +47,10 @@ void removeShade() {
 
 // If the player has also played on another device, a window asks which progress to keep. Lets this window wait until the map is
 // shown.
-void postponeSaveChoiceUntilMap() { Connection::passingToMapScreen = true; }
+void postponeSyncDialog() { Connection::passingToMapScreen = true; }
 
 // The picture stays in memory until MenuPanel::destruct() releases its layout.
-rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture); }
+rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::loadLayoutRecord(titleLayout)->texture); }
 
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
@@ -87,7 +87,7 @@ void MenuPanel::onCreated() {
 }
 
 void MenuPanel::destruct() {
-    if (isParsed_) UIParser::releaseRecord(titleLayout);
+    if (isParsed_) UIParser::releaseLayout(titleLayout);
     Container::destruct();
 }
 
@@ -121,7 +121,7 @@ void MenuPanel::onFirstAddedToStage() {
 
     // When the game starts, it logs the player in again, and ignores all touches during this login. But the player must not wait
     // longer than six seconds, even if a server does not answer.
-    rt::timers().afterMilliseconds(maxTouchBlockTime, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
+    rt::timers().afterMilliseconds(maxTouchBlockTime, rt::permanentCallbackOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
 void MenuPanel::createSettingsPanel() {
@@ -152,7 +152,7 @@ void MenuPanel::onPlay() {
     removeShade(); // the dark area behind the windows
 
     // A player with two devices may have to choose which progress to keep. Ask them on the map, not while the screen changes.
-    postponeSaveChoiceUntilMap();
+    postponeSyncDialog();
 
     // Show the loading screen. When it covers the menu, open the map or the first level.
     const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };

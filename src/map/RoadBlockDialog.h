@@ -1,12 +1,12 @@
 #pragma once
 
 #include "runtime/data/Value.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // The window about a locked location. The player can open the location with the help of friends or with gold, or wait.
-class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
+class RoadBlockDialog : public SingletonDialog<RoadBlockDialog> {
 public:
     // `unlocks` contains a record {level_id, who_unlock_user_id} for each friend who has helped to open the location.
     void initAndShow(const rt::Value& unlocks);

@@ -40,7 +40,7 @@ void RoadBlockDialogFriend::showFriend() {
 
 void RoadBlockDialogFriend::onShare() {
     hide();
-    const int location = Map::locationOf(Main::player.level());
+    const int location = Map::locationContaining(Main::player.level());
     const WallPostImageType* const picture = WallPostImageType::ofOpenedLocation(location);
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), LangManager::get("posting_i_begin_explore"),
                                       picture ? picture : &WallPostImageType::OPEN_LOCATION_2);

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Tells the player that a friend has opened the next location. The "Continue" button posts
 // this on the player's wall at the social network.
-class RoadBlockDialogFriend : public SingleDialog<RoadBlockDialogFriend> {
+class RoadBlockDialogFriend : public SingletonDialog<RoadBlockDialogFriend> {
 public:
     void initAndShow() { show(); }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/anim/Timers.h"
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <functional>
 
@@ -11,7 +11,7 @@ class Container;
 
 // A badge below the panel with the player's gold. The badge is visible while packs of gold are on sale, and shows how long the
 // sale lasts.
-class SaleBadge : public rt::Owner {
+class SaleBadge : public rt::CallbackOwner {
 public:
     // `goldPanel` must exist longer than this object. `onGone` is called when the sale has ended and the badge has disappeared.
     SaleBadge(Container& goldPanel, std::function<void()> onGone);

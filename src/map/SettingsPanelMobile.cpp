@@ -64,7 +64,7 @@ void SettingsPanelMobile::resetState() {
 
 void SettingsPanelMobile::show() {
     // If the URL for problem reports has arrived from the server, add the button for sending a report.
-    if (layoutRecord_->classPath != parseUIClass()) {
+    if (layout_->classPath != parseUIClass()) {
         rebuild();
         onFirstAddedToStage();
     }
@@ -78,8 +78,8 @@ void SettingsPanelMobile::addListenerFromBtn() {
     const auto listen = [this](Button* button, void (SettingsPanelMobile::*handler)()) {
         if (button) button->on(Button::TRIGGERED, this, handler);
     };
-    listen(btnMusic_, &SettingsPanelMobile::onMusic);
-    listen(btnSound_, &SettingsPanelMobile::onSound);
+    listen(btnMusic_, &SettingsPanelMobile::toggleMusic);
+    listen(btnSound_, &SettingsPanelMobile::toggleSound);
     listen(btnMail_, &SettingsPanelMobile::onSendReport);
     listen(btnLang_, &SettingsPanelMobile::onLang);
     listen(btnExit_, &SettingsPanelMobile::onExit);
@@ -96,12 +96,12 @@ void SettingsPanelMobile::updateReportButton() {
     if (btnMail_) btnMail_->setAlpha(LogLoader::workDone() ? 1 : 0.5);
 }
 
-void SettingsPanelMobile::onMusic() {
+void SettingsPanelMobile::toggleMusic() {
     SoundManager::turnMusicOnOff();
     updateSoundButtons();
 }
 
-void SettingsPanelMobile::onSound() {
+void SettingsPanelMobile::toggleSound() {
     SoundManager::turnSoundOnOff();
     updateSoundButtons();
 }

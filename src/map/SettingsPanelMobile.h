@@ -19,8 +19,8 @@ protected:
     void onFirstAddedToStage() override;
 
 private:
-    void onMusic();
-    void onSound();
+    void toggleMusic();
+    void toggleSound();
     void onSendReport();
     void onLang();
     void onLangReady();

@@ -10,10 +10,11 @@ class SkelMapUser : public SkelObject {
 public:
     static constexpr const char* AVATAR_BONE = "Слой 1"; // name of the bone that shows the player's picture
 
-    SkelMapUser() : SkelObject(animatedFigure) {}
+    SkelMapUser() : SkelObject(animationData) {}
 
 private:
-    static constexpr Figure animatedFigure{"SkelMapUser_SkeletonJSONData", "TB_FX_ROADPOINT_ANIMATION_1", Root3dAsset::ATLAS_MAP};
+    static constexpr AnimationData animationData{"SkelMapUser_SkeletonJSONData", "TB_FX_ROADPOINT_ANIMATION_1",
+                                                 Root3dAsset::ATLAS_MAP};
 };
 
 } // namespace hollyfen

@@ -10,8 +10,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int heightBehindButton = 115; // height of the panel's lowest part, which stays hidden behind the round button
-constexpr int visibleBottomY = 110;     // lower edge of the visible area (y coordinate); the panel slides up from below this edge
+constexpr int heightCoveredByButton = 115; // height of the panel's lowest part, which stays hidden behind the round button
+constexpr int visibleBottomY = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
 // Visible space around the panel. The buttons need this space, because a released button becomes larger for a moment.
 constexpr int margin = 50;
 
@@ -45,7 +45,7 @@ void SlideOutPanel::resetState() {
 }
 
 void SlideOutPanel::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
-    const double openHeight = slidingPart_->height() - heightBehindButton; // height of the open panel above the button
+    const double openHeight = slidingPart_->height() - heightCoveredByButton; // height of the open panel above the button
     if (openHeight > 0 && button.y() > 0) scale = std::min(scale, button.y() / openHeight);
     setScale(scale);
     setPosition(button.x() + (buttonWidth - slidingPartWidth() * scale) / 2, button.y() + 5 * scale);
@@ -69,7 +69,7 @@ void SlideOutPanel::slideTo(double y, std::function<void()> atEnd) {
 void SlideOutPanel::show() {
     setTouchable(true);
     setVisible(true);
-    slideTo(heightBehindButton - slidingPart_->height(), [this] { panelShown = true; });
+    slideTo(heightCoveredByButton - slidingPart_->height(), [this] { panelShown = true; });
 }
 
 void SlideOutPanel::hide() {

@@ -11,7 +11,7 @@ namespace hollyfen {
 
 // Stores what the game server has sent about the current tournament of the minesweeper mini-game. This class also counts down
 // `timeLeft` and `timeBeforeNextGame` every second.
-class MinerManager : public rt::Owner {
+class MinerManager : public rt::CallbackOwner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
     static constexpr int TIME_TO_NEXT_GAME = Timestamp::DAY;

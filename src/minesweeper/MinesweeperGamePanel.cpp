@@ -76,7 +76,7 @@ void MinesweeperGamePanel::createHintPanel() {
 // Called when the minesweeper mini-game opens. Shows how much gold the player has, and a button for buying gold.
 void MinesweeperGamePanel::createGoldDisplay() {
     Container& gold = getChild<Container>("panelSeeds");
-    defaultGoldScale_ = gold.scaleX(); // the functions for the layout need this scale
+    defaultGoldPanelScale_ = gold.scaleX(); // the functions for the layout need this scale
 
     // Remove the sale badge completely. If it were only invisible, it would still make the bounds of the gold display larger.
     gold.getChild("coins_saleBadge").dispose();
@@ -109,14 +109,14 @@ void MinesweeperGamePanel::setFinalScore(int score) { showScore(score); }
 
 void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
     if (score == 0) showScore(0); // no stars are flying that would update the displayed score
-    realScore_ = score;
+    score_ = score;
     hintPanel().setTextOf("cherry_counter", std::to_string(minesLeft));
     setHintEnabled(minesLeft > 0 && canUseButtons());
 }
 
 void MinesweeperGamePanel::restart() {
     starLayer_->disposeChildren();
-    starsInFlight_ = starsArrived_ = realScore_ = 0;
+    starsInFlight_ = starsArrived_ = score_ = 0;
     enableButtons();
 }
 
@@ -192,7 +192,7 @@ void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMi
         star->setY(point.y + rt::visualRandom().between(-starScatter, starScatter));
 
         // Let the star fly. When it arrives, onStarArrived() increases the displayed score.
-        star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);
+        star->on(StarMinesweeper::ARRIVED, this, &MinesweeperGamePanel::onStarArrived);
         star->showAnimation();
         ++starsInFlight_; // the game can only end when this number is 0 again
     }
@@ -201,7 +201,7 @@ void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMi
 void MinesweeperGamePanel::onStarArrived() {
     ++starsArrived_;
     --starsInFlight_;
-    showScore(std::min(starsArrived_ * MinesweeperManager::COST_STAR, realScore_));
+    showScore(std::min(starsArrived_ * MinesweeperManager::COST_STAR, score_));
     if (starsInFlight_ == 0) dispatch(SapperEvent::COLLECTED_ALL_STAR);
 }
 

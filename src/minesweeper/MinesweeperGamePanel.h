@@ -81,14 +81,14 @@ private:
 
     std::function<bool()> canShowHint_;
     rt::Rect fieldBounds_, defaultHintPanelBounds_;
-    double defaultGoldScale_ = 1; // scale of the gold display in the layout file
+    double defaultGoldPanelScale_ = 1; // scale of the gold display in the layout file
     rt::SpritePtr starLayer_, boosterLayer_;
     std::shared_ptr<SettingsPanelMobile> settingsPanel_;
     std::vector<BoosterButton*> boosterButtons_;
     BoosterButton* selectedButton_ = nullptr;
     std::optional<rt::Point> boosterTarget_;
     int starsInFlight_ = 0, starsArrived_ = 0;
-    int realScore_ = 0; // the real score; the displayed score reaches it when all stars have arrived
+    int score_ = 0; // the real score; the displayed score reaches it when all stars have arrived
 };
 
 } // namespace hollyfen

@@ -16,8 +16,8 @@ constexpr double minGapToBar = 5; // minimum distance between the field and the 
 // With less space, they would be too small to read.
 constexpr double controlsToScreenRatio = 0.17;
 // Sizes of the gold display and of the rules button, compared with the hint panel.
-constexpr double goldScaleInPortrait = 0.6, rulesButtonScaleInPortrait = 0.7, goldScaleInLandscape = 0.4,
-                 rulesButtonScaleInLandscape = 0.8;
+constexpr double goldPanelScalePortrait = 0.6, rulesButtonScalePortrait = 0.7, goldPanelScaleLandscape = 0.4,
+                 rulesButtonScaleLandscape = 0.8;
 
 double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
@@ -92,14 +92,14 @@ void MinesweeperGamePanel::layOutPortrait() {
 }
 
 // Scales the gold display and the rules button. Both are to the right of the hint panel, and smaller than this panel: the
-// constants `goldScaleInPortrait` and `rulesButtonScaleInPortrait` say how much.
+// constants `goldPanelScalePortrait` and `rulesButtonScalePortrait` say how much.
 void MinesweeperGamePanel::scaleGoldAndRulesButton(const rt::Rect& hint, double hintScale) {
     rt::DisplayObject& gold = getChild("panelSeeds");
-    gold.setScale(defaultGoldScale_ * goldScaleInPortrait * hintScale);
+    gold.setScale(defaultGoldPanelScale_ * goldPanelScalePortrait * hintScale);
     multiplyScale(gold, Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
     const double widthBesideHint = Dim::W_S - screenEdgeMargin - hint.right() - margin();
     limitWidth(gold, widthBesideHint);
-    getChild("rules_btn").setScale(rulesButtonScaleInPortrait * hintScale);
+    getChild("rules_btn").setScale(rulesButtonScalePortrait * hintScale);
 }
 
 // Called if the screen is in portrait format. Places the gold display to the right of the hint panel, and the rules button below
@@ -138,10 +138,10 @@ void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
     if (isAreaNarrow) hintScale *= 0.8; // leaves some space to the left and to the right of the panel
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
-    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldScale_ * goldScaleInLandscape * hintScale},
+    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldPanelScale_ * goldPanelScaleLandscape * hintScale},
                                                      {"start_bucket", hintScale},
                                                      {"panel_tips", hintScale},
-                                                     {"rules_btn", rulesButtonScaleInLandscape * hintScale}};
+                                                     {"rules_btn", rulesButtonScaleLandscape * hintScale}};
     for (const auto& [name, scale] : scales) {
         rt::DisplayObject& control = getChild(name);
         control.setScale(scale);
@@ -236,7 +236,7 @@ void MinesweeperGamePanel::placeSelectedBooster() {
     placeAt(getChild("boosterAcceptBtnLands"), below, centre);
 
     // Place the booster. It is a child of the bar, so it needs a position in the bar.
-    const rt::Point centreInBar = convertPoint(centre, getChild("panelBoosters"));
+    const rt::Point centreInBar = localToOther(centre, getChild("panelBoosters"));
     placeAt(*selectedButton_, middle, centreInBar);
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/Display.h"
 #include "assets/ServerConfig.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "minesweeper/MinesweeperScreen.h"
@@ -82,9 +82,9 @@ void MinesweeperManager::prepareToGame() {
 void MinesweeperManager::startGame(int difficulty) {
     difficulty_ = difficulty;
     // This event destroys a LevelInfoDialog that is about to open. Otherwise, this dialog would close the loading screen.
-    Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
-    LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
-                                          framesBeforeEntering);
+    GameApi::get().applicationDispatcher().dispatch(GameApi::SCREEN_CLOSED);
+    LevelLoadingPanel::getInstance().show(
+        [] { Display::switchScreen(Display::GAME_MINESWEEPER, {.onScreenOpened = &createGame}); }, framesBeforeEntering);
 }
 
 void MinesweeperManager::closeGame() {

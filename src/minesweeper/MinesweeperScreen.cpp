@@ -88,9 +88,9 @@ BoosterEffect effectOf(int booster) {
 void returnToMap(bool won) {
     const auto arrived = [won] {
         LevelLoadingPanel::getInstance().hide();
-        rt::clock().afterSeconds(loadingScreenDelaySeconds, rt::permanentOwner(), [won] { onReturnedToMap(won); });
+        rt::clock().afterSeconds(loadingScreenDelaySeconds, rt::permanentCallbackOwner(), [won] { onReturnedToMap(won); });
     };
-    Display::switchScreen(Display::MAP_SCREEN, {.callback = arrived});
+    Display::switchScreen(Display::MAP_SCREEN, {.onScreenOpened = arrived});
 }
 
 } // namespace

@@ -53,7 +53,7 @@ private:
     void hideGame();
     void destroyGame();
 
-    rt::DisplayPtr backdrop_, fieldBackground_;
+    rt::DisplayObjectPtr backdrop_, fieldBackground_;
     // `gameLayer_` contains `fieldLayer_` and `panel_`; `fieldLayer_` contains `fieldBackground_` and `cellLayer_`.
     rt::SpritePtr gameLayer_, fieldLayer_, cellLayer_;
     std::unique_ptr<MinerField> field_;

@@ -9,13 +9,13 @@
 
 namespace hollyfen {
 namespace {
-constexpr const char* lastShownKey = "_time";
+constexpr const char* lastShownTimeKey = "_time";
 }
 
 bool CompetitionDialog::isNew(const rt::Value& invitation) {
     const std::string time = invitation["time"].text();
     return !time.empty() && !invitation["text"].text().empty() &&
-           time != SharedManager::getSetting(SharedManager::KEY_COMPETITION, lastShownKey).text();
+           time != SharedManager::getSetting(SharedManager::KEY_COMPETITION, lastShownTimeKey).text();
 }
 
 void CompetitionDialog::setParam(const rt::Value& invitation) {
@@ -26,7 +26,7 @@ void CompetitionDialog::setParam(const rt::Value& invitation) {
 
 void CompetitionDialog::show() {
     if (isNew(invitation_) && !PellSocApi::APP_GROUP_URL.empty())
-        SingleDialog::show();
+        SingletonDialog::show();
     else
         destruct();
 }
@@ -45,8 +45,8 @@ void CompetitionDialog::fillLayout() {
 }
 
 void CompetitionDialog::onShow() {
-    SingleDialog::onShow();
-    SharedManager::setSetting(SharedManager::KEY_COMPETITION, lastShownKey, invitation_["time"]);
+    SingletonDialog::onShow();
+    SharedManager::setSetting(SharedManager::KEY_COMPETITION, lastShownTimeKey, invitation_["time"]);
 }
 
 } // namespace hollyfen

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Invites the player to a competition in the game's group on the social network. The invitations come from the game server. Each
 // invitation is shown only once.
-class CompetitionDialog : public SingleDialog<CompetitionDialog> {
+class CompetitionDialog : public SingletonDialog<CompetitionDialog> {
 public:
     // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`.
     static void setParam(const rt::Value& invitation);

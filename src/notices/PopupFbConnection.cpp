@@ -12,7 +12,7 @@ void PopupFbConnection::show() {
     if (isTutorialOpen)
         destruct();
     else
-        SingleDialog::show();
+        SingletonDialog::show();
 }
 
 // Fills the window that tells a guest the advantages of a login to Facebook. A guest plays without a login.
@@ -35,14 +35,14 @@ void PopupFbConnection::fillLayout() {
 }
 
 void PopupFbConnection::onShowCompleteHandler() {
-    SingleDialog::onShowCompleteHandler();
+    SingletonDialog::onShowCompleteHandler();
     if (HelperHF::onScreen) hide();
 }
 
 void PopupFbConnection::onHideCompleteHandler() {
     const bool wasLoginPressed = isShowingSpinner_;
     isShowingSpinner_ = false; // the login needs the spinner, so destruct() must not hide it
-    SingleDialog::onHideCompleteHandler();
+    SingletonDialog::onHideCompleteHandler();
     if (wasLoginPressed) Login::logInToFacebook(Login::NetworkCheck::CheckAgain);
 }
 
@@ -51,7 +51,7 @@ void PopupFbConnection::destruct() {
         isShowingSpinner_ = false;
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     }
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 } // namespace hollyfen

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Tells a guest the advantages of a login to Facebook. Only shown if nobody has logged in to Facebook on this device before.
-class PopupFbConnection : public SingleDialog<PopupFbConnection> {
+class PopupFbConnection : public SingletonDialog<PopupFbConnection> {
 public:
     void show() override; // if a tutorial is open, disposes the window without showing it
     void destruct() override;

@@ -3,7 +3,7 @@
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "server/Connection.h"
-#include "toolkit/buttons/CheckRow.h"
+#include "toolkit/buttons/CheckBoxRow.h"
 
 namespace hollyfen {
 namespace {
@@ -20,15 +20,15 @@ std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(ro
 // Called when the window with the notification settings is created. Reads which notifications are switched on. The window has one
 // row for each kind of notification.
 void PushSettingDialogMobile::onCreated() {
-    SingleDialog::onCreated();
+    SingletonDialog::onCreated();
     for (const std::string_view kind : notificationKinds) {
         // While the game has no quests, there is no row for them. The rows below then have smaller numbers.
         if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue;
 
         // Each setting is stored under the number of its row.
-        const std::size_t row = switches_.size();
+        const std::size_t row = notificationSwitches_.size();
         const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(row)).boolean();
-        switches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});
+        notificationSwitches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});
     }
 }
 
@@ -40,11 +40,11 @@ void PushSettingDialogMobile::fillLayout() {
 
     // Distribute the rows evenly over the free space of the window.
     const rt::Rect room = getChild("rows").bounds();
-    const double step = room.height / double(switches_.size());
-    for (std::size_t i = 0; i < switches_.size(); ++i) {
+    const double step = room.height / double(notificationSwitches_.size());
+    for (std::size_t i = 0; i < notificationSwitches_.size(); ++i) {
         // Add the row, and centre it in its part of the space.
-        const std::string& kind = switches_[i].kind;
-        const auto row = add(rt::make<CheckRow>("PushSettingRow"));
+        const std::string& kind = notificationSwitches_[i].kind;
+        const auto row = add(rt::make<CheckBoxRow>("PushSettingRow"));
         row->setName(kind);
         children[kind] = row; // lets onPress() and getChild() find the row by its name
         row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
@@ -55,7 +55,7 @@ void PushSettingDialogMobile::fillLayout() {
 
         // A tap on the row switches its notifications on or off.
         onPress(kind, LangManager::get("push_" + kind), [this, i] {
-            switches_[i].isOn = !switches_[i].isOn;
+            notificationSwitches_[i].isOn = !notificationSwitches_[i].isOn;
             updateNotificationSwitches();
         });
     }
@@ -64,21 +64,21 @@ void PushSettingDialogMobile::fillLayout() {
 
 // Shows which notifications are on. Called when the window opens, and when the player taps a row.
 void PushSettingDialogMobile::updateNotificationSwitches() {
-    const Switch& switchForAll = switches_.back(); // the last row switches all notifications off together
-    for (const Switch& each : switches_) {
+    const NotificationSwitch& switchForAll = notificationSwitches_.back(); // the last row switches all notifications off together
+    for (const NotificationSwitch& each : notificationSwitches_) {
         // If all notifications are switched off together, the other rows have no effect. So they are pale.
         const bool hasEffect = switchForAll.isOn || &each == &switchForAll;
-        auto& row = getChild<CheckRow>(each.kind);
+        auto& row = getChild<CheckBoxRow>(each.kind);
         row.setTicked(each.isOn);
         row.setAlpha(hasEffect ? 1 : disabledRowAlpha);
     }
 }
 
 void PushSettingDialogMobile::hide() {
-    for (std::size_t i = 0; i < switches_.size(); ++i)
-        SharedManager::setSetting(SharedManager::KEY_PUSH, settingKey(i), !switches_[i].isOn);
+    for (std::size_t i = 0; i < notificationSwitches_.size(); ++i)
+        SharedManager::setSetting(SharedManager::KEY_PUSH, settingKey(i), !notificationSwitches_[i].isOn);
     SharedManager::flushData();
-    SingleDialog::hide();
+    SingletonDialog::hide();
 }
 
 } // namespace hollyfen

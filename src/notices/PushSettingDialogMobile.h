@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // A window in which the player switches the different kinds of notifications on and off. The settings are stored when the window
 // closes.
-class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
+class PushSettingDialogMobile : public SingletonDialog<PushSettingDialogMobile> {
 public:
     void hide() override;
 
@@ -16,13 +16,14 @@ protected:
     void fillLayout() override;
 
 private:
-    struct Switch {
+    struct NotificationSwitch {
         std::string kind; // the kind of notification, for example "lives"; also the name of the row that shows this switch
         bool isOn;
     };
     void updateNotificationSwitches();
 
-    std::vector<Switch> switches_; // one switch for each row; the last switch is for all notifications together
+    std::vector<NotificationSwitch>
+        notificationSwitches_; // one switch for each row; the last switch is for all notifications together
 };
 
 } // namespace hollyfen

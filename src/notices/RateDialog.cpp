@@ -56,7 +56,7 @@ bool RateDialog::canShowOnScreen() const {
 
 void RateDialog::onCloseTriggeredHandler() {
     RateDialogManager::askAgainLater();
-    SingleDialog::onCloseTriggeredHandler();
+    SingletonDialog::onCloseTriggeredHandler();
 }
 
 } // namespace hollyfen

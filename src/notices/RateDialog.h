@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Asks the player to rate the game in the app store, or to send feedback by email.
-class RateDialog : public SingleDialog<RateDialog> {
+class RateDialog : public SingletonDialog<RateDialog> {
 public:
     // False: the screen can be rotated while this window is open. The player may switch to the email app to write feedback, and
     // turn the device there.

@@ -10,18 +10,18 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* countersKey = "new_rate_dialog";
+constexpr const char* rateDialogKey = "new_rate_dialog";
 constexpr const char* permanentSettingsKey = "new_rate_dialog_never";
-constexpr int maxLevelWithoutDialog = 10, levelsBetweenDialogs = 10;
+constexpr int levelsBeforeRateDialog = 10, levelsBetweenRateDialogs = 10;
 constexpr double minTimeSinceInstall = 3 * Timestamp::DAY * 1000.0; // milliseconds
 constexpr int minFailsBeforeWin = 2, minWinsInARow = 3;
 
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
-int counter(const char* name) { return SharedManager::getSetting(countersKey, name).integer(); }
+int savedNumber(const char* name) { return SharedManager::getSetting(rateDialogKey, name).integer(); }
 
 void storeWinsAndFails(int wins, int fails) {
-    SharedManager::setSetting(countersKey, "victory", wins);
-    SharedManager::setSetting(countersKey, "fails", fails);
+    SharedManager::setSetting(rateDialogKey, "victory", wins);
+    SharedManager::setSetting(rateDialogKey, "fails", fails);
 }
 
 } // namespace
@@ -32,11 +32,11 @@ void RateDialogManager::firstLaunch() { SharedManager::setSetting(permanentSetti
 bool RateDialogManager::canAskForRating() {
     // Do not ask in the first ten levels, or if the address of the app store is unknown.
     const int level = Main::player.level();
-    if (Connection::STORE_LINK.empty() || level <= maxLevelWithoutDialog) return false;
+    if (Connection::STORE_LINK.empty() || level <= levelsBeforeRateDialog) return false;
 
     // If the game has asked before, wait until the player has reached ten more levels.
-    const int levelOfLastDialog = counter("levelAfterClose"); // 0: the game has not asked yet
-    if (level < levelOfLastDialog + levelsBetweenDialogs) return false;
+    const int levelOfLastDialog = savedNumber("levelAfterClose"); // 0: the game has not asked yet
+    if (level < levelOfLastDialog + levelsBetweenRateDialogs) return false;
 
     // Do not ask if the player has already rated the game, or does not want to be asked again.
     const bool hasRefusedForever = SharedManager::getSetting(permanentSettingsKey, "isNever").boolean();
@@ -52,19 +52,19 @@ bool RateDialogManager::canAskForRating() {
 // After a win, call checkOptions() before this function, because this function resets `isNeedCheckMoveOrTime`.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
-    if (canAskForRating()) storeWinsAndFails(counter("victory") + 1, 0);
+    if (canAskForRating()) storeWinsAndFails(savedNumber("victory") + 1, 0);
 }
 
 void RateDialogManager::incFail() {
     isNeedCheckMoveOrTime = false;
-    if (canAskForRating()) storeWinsAndFails(0, counter("fails") + 1);
+    if (canAskForRating()) storeWinsAndFails(0, savedNumber("fails") + 1);
 }
 
 // Called after a won level. Asks for a rating in the app store if the player is probably pleased now.
 void RateDialogManager::checkOptions() {
     // The player is probably pleased after one of these four events. One of them is a prize from the wheel of fortune.
-    const bool hasWonAfterFails = counter("fails") >= minFailsBeforeWin;
-    const bool hasWonInARow = counter("victory") >= minWinsInARow;
+    const bool hasWonAfterFails = savedNumber("fails") >= minFailsBeforeWin;
+    const bool hasWonInARow = savedNumber("victory") >= minWinsInARow;
     const bool wasNarrowWin = isNeedCheckMoveOrTime; // few moves or seconds were left
     const bool isPleased = hasWonAfterFails || hasWonInARow || hasWonOnWheel_ || wasNarrowWin;
 
@@ -79,7 +79,7 @@ void RateDialogManager::checkOptions() {
     RateDialog::getInstance().show();
 }
 
-void RateDialogManager::askAgainLater() { SharedManager::setSetting(countersKey, "levelAfterClose", Main::player.level()); }
+void RateDialogManager::askAgainLater() { SharedManager::setSetting(rateDialogKey, "levelAfterClose", Main::player.level()); }
 
 void RateDialogManager::neverAskAgain() {
     SharedManager::setSetting(permanentSettingsKey, "isNever", true);

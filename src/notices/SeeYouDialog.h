@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Asks whether the player wants to quit the game.
-class SeeYouDialog : public SingleDialog<SeeYouDialog> {
+class SeeYouDialog : public SingletonDialog<SeeYouDialog> {
 public:
     void show() override; // if a tutorial is open, disposes the window without showing it
 

@@ -14,7 +14,7 @@
 
 namespace hollyfen {
 
-struct StartWindowsManager::StartWindow {
+struct StartWindowsManager::PopupWindow {
     std::string_view name;
     void (*opener)() = nullptr; // opens the window; null: the main menu opens it, see `isOpenedByMenu()`
     bool (*isWindowOpen)() = nullptr;
@@ -27,7 +27,7 @@ struct StartWindowsManager::StartWindow {
 
 namespace {
 
-using StartWindow = StartWindowsManager::StartWindow;
+using PopupWindow = StartWindowsManager::PopupWindow;
 constexpr double retryDelay = 250; // milliseconds
 
 template <class T>
@@ -35,7 +35,7 @@ bool isWindowOpen() {
     return T::existingInstance() != nullptr;
 }
 
-constexpr StartWindow windows[] = {
+constexpr PopupWindow windows[] = {
     {.name = "WheelDialog",
      .opener = [] { WheelDialog::getInstance().showNow(); },
      .isWindowOpen = isWindowOpen<WheelDialog>,
@@ -53,7 +53,7 @@ constexpr StartWindow windows[] = {
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
 // Returns false if the window was already shown a short time ago. For example, the window "ActionDialog" is due once a day.
-bool isDue(const StartWindow& window) {
+bool isDue(const PopupWindow& window) {
     const rt::Value lastShown = SharedManager::getSetting(window.name, "last_date");
     if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true; // has no minimum delay, or was never shown
     const double millisecondsSince = nowInMilliseconds() - lastShown.date().milliseconds;
@@ -68,7 +68,7 @@ StartWindowsManager& StartWindowsManager::instance() {
 }
 
 bool StartWindowsManager::isQueued(std::string_view name) const {
-    return std::ranges::find(queue_, name, &StartWindow::name) != queue_.end();
+    return std::ranges::find(queue_, name, &PopupWindow::name) != queue_.end();
 }
 
 bool StartWindowsManager::isPopupActive() const {
@@ -82,7 +82,7 @@ void StartWindowsManager::add_to_show(std::string_view name) {
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
 
     // Find the window in the table of all windows that can be in the queue.
-    const auto window = std::ranges::find(windows, name, &StartWindow::name);
+    const auto window = std::ranges::find(windows, name, &PopupWindow::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
 
     // Do not add it twice, or if it was already shown a short time ago.
@@ -106,14 +106,14 @@ void StartWindowsManager::clearQueueWindows() {
 
 void StartWindowsManager::removeFrontWindow() {
     if (!queue_.empty()) queue_.pop_front();
-    frontWindowState_ = FrontWindowState::Waiting;
+    frontWindowState_ = FrontWindowState::NotOpened;
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
 // Opens the first window in the queue. If this window cannot open, removes it and tries the next one.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
-        const StartWindow& window = *queue_.front();
+        const PopupWindow& window = *queue_.front();
 
         // The game shows only a few of these windows until the application exits. If there were enough, skip this window.
         const bool isLimitReached = window.countsTowardsLimit && shownWindowCount_ >= MAX_WINDOWS_PER_RUN;
@@ -121,7 +121,7 @@ void StartWindowsManager::showFrontWindow() {
             // During a tutorial, all windows wait. Some windows also wait until the player returns to the map.
             const bool isTutorialOpen = HelperHF::onScreen;
             const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
-            if (mustWait) return tryAgainLater();
+            if (mustWait) return showFrontWindowLater();
 
             const bool isOpen = open(window);
             if (isOpen) return; // when the window closes, close_window() continues with the next window
@@ -131,15 +131,15 @@ void StartWindowsManager::showFrontWindow() {
 }
 
 // Calls showFrontWindow() again after a short time.
-void StartWindowsManager::tryAgainLater() {
+void StartWindowsManager::showFrontWindowLater() {
     const bool isFirstTry = retryTimer_ == 0; // removeFrontWindow() resets the timer for the next window
     const bool isTutorialOpen = HelperHF::onScreen;
     if (isFirstTry && isTutorialOpen) Log::i("Tutorial is active, skip to show " + std::string(queue_.front()->name));
-    retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
+    retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentCallbackOwner(), [this] { showFrontWindow(); });
 }
 
 // Opens the window. Returns false if it has not opened, for example because an offer has ended.
-bool StartWindowsManager::open(const StartWindow& window) {
+bool StartWindowsManager::open(const PopupWindow& window) {
     // The main menu opens the window with the current sales. Here, it only counts as one of the windows that the player sees.
     if (window.isOpenedByMenu()) {
         countAsShown(window);
@@ -150,12 +150,12 @@ bool StartWindowsManager::open(const StartWindow& window) {
     frontWindowState_ = FrontWindowState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.isWindowOpen();
-    frontWindowState_ = hasOpened ? FrontWindowState::Opened : FrontWindowState::Waiting;
+    frontWindowState_ = hasOpened ? FrontWindowState::Opened : FrontWindowState::NotOpened;
     if (hasOpened) countAsShown(window);
     return hasOpened;
 }
 
-void StartWindowsManager::countAsShown(const StartWindow& window) {
+void StartWindowsManager::countAsShown(const PopupWindow& window) {
     if (window.countsTowardsLimit) ++shownWindowCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});

@@ -18,20 +18,20 @@ public:
     void clearQueueWindows();
     bool isPopupActive() const; // true if a window from this queue is open or waiting
 
-    struct StartWindow;
+    struct PopupWindow;
 
 private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
-    void tryAgainLater();
-    bool open(const StartWindow& window);
-    void countAsShown(const StartWindow& window); // also stores the time, see `DELAY_SHOW`
+    void showFrontWindowLater();
+    bool open(const PopupWindow& window);
+    void countAsShown(const PopupWindow& window); // also stores the time, see `DELAY_SHOW`
     void removeFrontWindow();
 
-    enum class FrontWindowState { Waiting, Opening, Opened };
-    std::deque<const StartWindow*> queue_;
-    FrontWindowState frontWindowState_ = FrontWindowState::Waiting;
+    enum class FrontWindowState { NotOpened, Opening, Opened };
+    std::deque<const PopupWindow*> queue_;
+    FrontWindowState frontWindowState_ = FrontWindowState::NotOpened;
     int shownWindowCount_ = 0; // number of shown windows that count towards `MAX_WINDOWS_PER_RUN`
     rt::TimerId retryTimer_ = 0;
 };

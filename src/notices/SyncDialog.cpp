@@ -67,7 +67,7 @@ void SyncDialog::copyNewChangesToServerSave() {
     lastLocalSave_ = SaveSnapshot(localSave_);
 }
 
-void SyncDialog::discardSaveConflict() {
+void SyncDialog::closeWithoutChoice() {
     rewriteFromServer = {};
     if (hasInstance()) existingInstance()->destruct();
 }
@@ -83,7 +83,7 @@ void SyncDialog::hide() {
 
 void SyncDialog::destruct() {
     isSync = false;
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 Container& SyncDialog::deviceCard(std::size_t index) const { return getChild<Container>(index == 0 ? "device1" : "device2"); }

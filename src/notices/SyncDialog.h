@@ -1,14 +1,14 @@
 #pragma once
 
-#include "server/KnownServerData.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "server/PlayerDataOnServer.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 #include <array>
 
 namespace hollyfen {
 
 // Lets the player choose between the save on this device and the save on the save server. Stays open until the player has chosen.
-class SyncDialog : public SingleDialog<SyncDialog> {
+class SyncDialog : public SingletonDialog<SyncDialog> {
 public:
     static inline bool isSync = false; // true from the call of show() until the window is destroyed
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
@@ -19,7 +19,7 @@ public:
     // - `onDevice2Callback` must replace this device's save with the server's save
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
     static void checkRewriteFromServer(); // opens the window if the player must choose a save
-    static void discardSaveConflict();    // closes the window without a choice; called when the player logs in or out
+    static void closeWithoutChoice();     // closes the window without a choice; called when the player logs in or out
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
         deviceInfos_[0] = {level, boosters, gold, tablet == "1"};
@@ -53,8 +53,8 @@ private:
 
     std::array<DeviceInfo, 2> deviceInfos_;
     rt::Value localSave_;
-    using SaveSnapshot = KnownServerData; // this class can also remember the state of the save on this device
-    SaveSnapshot lastLocalSave_;          // the state of `localSave_` when onLocalSaveChanged() was last called
+    using SaveSnapshot = PlayerDataOnServer; // this class can also remember the state of the save on this device
+    SaveSnapshot lastLocalSave_;             // the state of `localSave_` when onLocalSaveChanged() was last called
     std::size_t selectedIndex_ = 1;
     bool hasChosen_ = false;
 };

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "toolkit/windows/BasePopUp.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Tells the player that the servers no longer support this version of the game. The player cannot close this window.
-class UrgentUpdateDialog : public SingleDialog<UrgentUpdateDialog, BasePopUp> {
+class UrgentUpdateDialog : public SingletonDialog<UrgentUpdateDialog, BasePopUp> {
 public:
     static inline bool needUpdate = false;
 

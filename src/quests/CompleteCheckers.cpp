@@ -43,7 +43,7 @@ int wonMushroomLevelCount() {
 
 // Some quests ask the player to win certain levels, or to collect stars on them. Returns the player's progress for such a
 // condition of a quest. For all other conditions, returns std::nullopt.
-std::optional<int> starProgressOf(const QuestConditionItem& condition) {
+std::optional<int> countWinsOrStars(const QuestConditionItem& condition) {
     // The player must win levels with mushrooms.
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return wonMushroomLevelCount();
 
@@ -110,7 +110,7 @@ void CompleteCheckers::checkStarsContract() {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             // If the player has made progress, report it. There is no value if the condition is about something else.
-            const std::optional<int> newProgress = starProgressOf(*condition);
+            const std::optional<int> newProgress = countWinsOrStars(*condition);
             if (newProgress && *newProgress > condition->progress()) quests().trackProgressOf(*quest, *condition, *newProgress);
         }
     }

@@ -59,7 +59,7 @@ bool QuestConditionItem::isMet() const {
     return type == QuestEvent::LEVEL_IS ? progress_ == requiredProgress : progress_ >= requiredProgress;
 }
 
-bool QuestConditionItem::tryToMarkLevelAsCounted(int level) {
+bool QuestConditionItem::markLevelAsWon(int level) {
     const auto uncountedEntry = std::ranges::find_if(levels_required, [level](const std::string& entry) {
         return !entry.ends_with(alreadyCountedMark) && rt::Value(entry).integer(-1) == level;
     });

@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 // A condition for starting or completing a quest. It is met when the player's progress reaches `requiredProgress`.
-class QuestConditionItem : public rt::Dispatcher {
+class QuestConditionItem : public rt::EventDispatcher {
 public:
     static constexpr const char* CHANGE = "change"; // event: the progress has changed
     // Values of `track_type`. ACCUMULATIVE: each reported value is added to the progress. INSTANTANEOUS: each reported value
@@ -37,7 +37,7 @@ public:
     bool isMet() const;
     bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
     // Marks the next uncounted entry of a level in `levels_required` as counted. Returns false if there is none.
-    bool tryToMarkLevelAsCounted(int level);
+    bool markLevelAsWon(int level);
     void destroy();
 
 private:

@@ -105,26 +105,27 @@ void QuestItem::setState(int state) {
 std::string QuestItem::firstConditionType() const { return complete_conditions.empty() ? "" : complete_conditions.front()->type; }
 
 void QuestItem::waitForStart() {
-    for (const auto& condition : start_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkStart);
+    for (const auto& condition : start_conditions)
+        condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkStartConditions);
 }
 
 void QuestItem::waitForComplete() {
-    stopListeningToConditions();
+    removeConditionListeners();
     for (const auto& condition : complete_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkComplete);
 }
 
-void QuestItem::checkStart() {
+void QuestItem::checkStartConditions() {
     if (areAllMet(start_conditions)) setState(STATE_NEW);
 }
 
 void QuestItem::checkComplete() {
     if (state_ != STATE_ACTIVE || isDestroyed() || !areAllMet(complete_conditions)) return;
-    stopListeningToConditions();
+    removeConditionListeners();
     Log::i("[Quest]", quest_id, "is done");
     setState(STATE_DONE);
 }
 
-void QuestItem::stopListeningToConditions() {
+void QuestItem::removeConditionListeners() {
     for (const Conditions* const list : {&start_conditions, &complete_conditions})
         for (const auto& condition : *list) condition->off(QuestConditionItem::CHANGE, this);
 }
@@ -137,7 +138,7 @@ void QuestItem::destroy() {
     dispatch(QuestEvent::QUEST_DESTROY);  // closes the quest's window
 
     // Remove the conditions.
-    stopListeningToConditions();
+    removeConditionListeners();
     for (Conditions* const list : {&start_conditions, &complete_conditions})
         for (const auto& condition : std::exchange(*list, {})) condition->destroy();
 

@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 // A quest with its conditions and its reward.
-class QuestItem : public rt::Dispatcher, public std::enable_shared_from_this<QuestItem> {
+class QuestItem : public rt::EventDispatcher, public std::enable_shared_from_this<QuestItem> {
 public:
     using Conditions = std::vector<std::shared_ptr<QuestConditionItem>>;
     static constexpr int STATE_INACTIVE = 0; // the start conditions are not met yet
@@ -52,11 +52,11 @@ public:
     void waitForStart();
     void waitForComplete();
     void checkComplete();
-    void stopListeningToConditions(); // removes this quest's listeners from its conditions
-    void destroy();                   // sets `quest_id` to -1, dispatches QUEST_DESTROY and deletes the conditions
+    void removeConditionListeners(); // removes this quest's listeners from its conditions
+    void destroy();                  // sets `quest_id` to -1, dispatches QUEST_DESTROY and deletes the conditions
 
 private:
-    void checkStart();
+    void checkStartConditions();
     void readTextsAndReward(const rt::Value& record);
     void mergeConditions(const rt::Value& records, Conditions& list);
 

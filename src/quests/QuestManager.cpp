@@ -17,13 +17,13 @@ namespace hollyfen {
 namespace {
 
 using Storage = QuestMobileLocalStorage;
-using Message = Storage::Message;
+using Message = Storage::MessageKey;
 
 // Maximum number of rounds in checkQuestProgress(). Two rounds are usually enough, but a wrongly configured condition could cause
 // an endless loop.
 constexpr int maxCheckRounds = 4;
 
-void changeGold(int amount) {
+void addGold(int amount) {
     if (PellSocApi::isNO())
         Connection::addCoins(amount);
     else
@@ -78,7 +78,7 @@ void QuestManager::buyQuest(int id) {
     // End the quest, and take the gold. Both changes are saved at the same time.
     const Connection::SaveTransaction together;
     const bool isStored = completeAndStore(*quest); // false if the quest belongs to an account that the player has left
-    if (isStored && price > 0) changeGold(-price);
+    if (isStored && price > 0) addGold(-price);
 }
 
 void QuestManager::payReward(QuestItem& quest) {
@@ -86,7 +86,7 @@ void QuestManager::payReward(QuestItem& quest) {
     const int gold = quest.reward.count;
     const Connection::SaveTransaction together;    // saves the quest's new state and the reward at the same time
     const bool isStored = completeAndStore(quest); // false if the quest belongs to an account that the player has left
-    if (isStored && gold > 0) changeGold(gold);
+    if (isStored && gold > 0) addGold(gold);
 }
 
 // -- reading the quests from the storage
@@ -111,13 +111,13 @@ void QuestManager::init() {
     Log::i("[Quest] init", PellSocApi::network());
     reloadQuests();
     initInActiveQuests();
-    applyWonLevelProgress();
+    applyPendingProgress();
 }
 
 // Called when the stored quests may have changed. They are part of the player's save, which contains the progress of one account.
 void QuestManager::onStorageChange(const rt::Event& event) {
     // The quests still come from the same save. Update them.
-    const bool isAnotherSave = event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean();
+    const bool isAnotherSave = event.data[std::string_view(Storage::HAS_SWITCHED_SAVE)].boolean();
     if (!isAnotherSave) {
         reloadQuests();
         return;
@@ -191,17 +191,17 @@ void QuestManager::reloadQuests() {
 // Some quests ask for something that the player may already have, such as a certain level or some gold. Updates the progress of
 // these quests. Called whenever a quest may have changed.
 void QuestManager::checkQuestProgress() {
-    // checkAll() can change a quest, which calls this function again. This inner call only sets `needsAnotherCheck_`. The loop
+    // checkAll() can change a quest, which calls this function again. This inner call only sets `mustCheckQuestsAgain_`. The loop
     // below then repeats checkAll().
-    needsAnotherCheck_ = true;
-    if (isChecking_) return;
+    mustCheckQuestsAgain_ = true;
+    if (isCheckingQuests_) return;
 
-    isChecking_ = true;
-    for (int round = 0; round < maxCheckRounds && needsAnotherCheck_; ++round) {
-        needsAnotherCheck_ = false;
+    isCheckingQuests_ = true;
+    for (int round = 0; round < maxCheckRounds && mustCheckQuestsAgain_; ++round) {
+        mustCheckQuestsAgain_ = false;
         rt::runGuarded("checking the quests", &CompleteCheckers::checkAll); // logs exceptions, so that the loop continues
     }
-    isChecking_ = false;
+    isCheckingQuests_ = false;
 }
 
 // Called when the player's quests are loaded. Creates the inactive quests: quests that the player has not started yet. Each of

@@ -21,7 +21,7 @@ class QuestMobileLocalStorage;
 
 // Manages the current player's quests. Each report of progress can change the lists of quests, so loops must run over copies of
 // these lists.
-class QuestManager : public rt::Dispatcher {
+class QuestManager : public rt::EventDispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;
     static constexpr int LAST_QUEST_ID = 34; // quests with a higher id never start
@@ -69,10 +69,9 @@ public:
     rt::Value queuedProgress() const;           // returns the contents of both queues as a list of [key, sum, item id]
     void clearQueues();
     // Name of the member of the save that stores the quest progress from a won level. The progress has the format of
-    // queuedProgress(). It stays in the save until applyWonLevelProgress() reports it to the quests.
-    static constexpr const char* WON_LEVEL_PROGRESS_KEY = "quest_counts";
-    void
-    applyWonLevelProgress(); // reports the progress that is stored under WON_LEVEL_PROGRESS_KEY, and removes it from the save
+    // queuedProgress(). It stays in the save until applyPendingProgress() reports it to the quests.
+    static constexpr const char* PENDING_PROGRESS_KEY = "quest_counts";
+    void applyPendingProgress(); // reports the progress that is stored under PENDING_PROGRESS_KEY, and removes it from the save
 
 private:
     struct CountedEvent {
@@ -103,15 +102,15 @@ private:
     void saveQuestChange(const rt::Value& message);
     bool updateActiveQuests(std::string_view key, int value, int itemId);
     void countWin(const QuestItem& quest, QuestConditionItem& condition, int level);
-    void countWonLevel(const QuestItem& quest, QuestConditionItem& condition);
-    void trackQueuedProgress(const ProgressQueue& queue);
+    void addOneToProgress(const QuestItem& quest, QuestConditionItem& condition);
+    void trackAllProgress(const ProgressQueue& queue);
 
     static inline std::shared_ptr<QuestManager> instance_;
     std::shared_ptr<QuestMobileLocalStorage> localStorage_;
     Quests activeQuests_, inActiveQuests_;
     ProgressQueue dataToSend_, dataToSendWinLevel_;
     int justDeletedQuestId_ = -1; // the quest that was completed last; ignored even if the storage still lists it as active
-    bool isChecking_ = false, needsAnotherCheck_ = false;
+    bool isCheckingQuests_ = false, mustCheckQuestsAgain_ = false;
 };
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-using Message = QuestMobileLocalStorage::Message;
+using Message = QuestMobileLocalStorage::MessageKey;
 
 // Creates a message that reports progress for all active quests that count the event `key`.
 rt::Value progressMessage(std::string_view key, int value, int itemId) {
@@ -99,14 +99,14 @@ void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& conditio
         const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE;
 
         // Find the next entry for this level that was not counted yet, and mark it as counted. Stop if there is none.
-        const bool hasFoundEntry = !hasQuestEnded && condition.tryToMarkLevelAsCounted(level);
+        const bool hasFoundEntry = !hasQuestEnded && condition.markLevelAsWon(level);
         if (!hasFoundEntry) return;
 
-        countWonLevel(quest, condition); // adds 1 to the quest's progress
+        addOneToProgress(quest, condition); // adds 1 to the quest's progress
     }
 }
 
-void QuestManager::countWonLevel(const QuestItem& quest, QuestConditionItem& condition) {
+void QuestManager::addOneToProgress(const QuestItem& quest, QuestConditionItem& condition) {
     // Create the message first, because setProgress() may complete and destroy the quest.
     rt::Value message = progressMessage(quest, condition, 1);
     message.set(Message::LEVELS, fmt::format("{}", fmt::join(condition.levels_required, ",")));
@@ -120,7 +120,7 @@ void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemI
 }
 
 void QuestManager::SendQueue() {
-    if (areQuestsEnabled("SendQueue")) trackQueuedProgress(std::exchange(dataToSend_, {}));
+    if (areQuestsEnabled("SendQueue")) trackAllProgress(std::exchange(dataToSend_, {}));
 }
 
 void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
@@ -130,12 +130,12 @@ void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
 void QuestManager::sendQueueAfterWin(bool apply) {
     if (!areQuestsEnabled("sendQueueAfterWin")) return;
     const ProgressQueue queue = std::exchange(dataToSendWinLevel_, {});
-    if (apply) trackQueuedProgress(queue);
+    if (apply) trackAllProgress(queue);
 }
 
 // During a level, the game collects the player's progress for the quests in a queue. Called after the level. Reports this
 // progress to the quests.
-void QuestManager::trackQueuedProgress(const ProgressQueue& queue) {
+void QuestManager::trackAllProgress(const ProgressQueue& queue) {
     // Each report changes the save. While `together` exists, these changes stay in memory. At the end of this function, they are
     // written to disk in one step.
     const Connection::SaveTransaction together;
@@ -167,7 +167,7 @@ void QuestManager::clearQueues() {
 
 // When the player wins a level, the game first stores the progress for the quests in the save. This function moves the progress
 // from there to the quests. It is called after the win, and each time the quests are loaded.
-void QuestManager::applyWonLevelProgress() {
+void QuestManager::applyPendingProgress() {
     // If the quests are not loaded yet, leave the progress in the save.
     const bool areQuestsLoaded = localStorage_ != nullptr;
     if (!areQuestsLoaded) return;
@@ -178,8 +178,8 @@ void QuestManager::applyWonLevelProgress() {
 
     // Take the progress out of the save, so that it counts only once.
     rt::Value save = Connection::load();
-    const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)]; // stays valid after remove()
-    const bool wasStored = save.remove(WON_LEVEL_PROGRESS_KEY);
+    const rt::Value wonLevelProgress = save[std::string_view(PENDING_PROGRESS_KEY)]; // stays valid after remove()
+    const bool wasStored = save.remove(PENDING_PROGRESS_KEY);
     if (!wasStored) return;
     Connection::save(save);
 
@@ -192,7 +192,7 @@ void QuestManager::applyWonLevelProgress() {
     }
 
     // Report the progress to the quests, which store it in the save.
-    trackQueuedProgress(queue);
+    trackAllProgress(queue);
 }
 
 } // namespace hollyfen

@@ -1,6 +1,6 @@
 #include "server/AccountCommand.h"
 
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/TemporarySave.h"
 
 #include <stdexcept>
@@ -37,38 +37,38 @@ bool Connection::AccountCommand::mustFetchServerData(const rt::Value& save) cons
     const bool isFirstRequest = lastRequest_ == Request::None;
     if (!isFirstRequest || isLogin()) return false;
     // An account gets the guest's progress only if the guest has reached a higher level. So ask for the account's level.
-    return !KnownServerData::isSynchronized(save) || mayAccountGetGuestProgress();
+    return !PlayerDataOnServer::isSynchronized(save) || mayAccountGetGuestProgress();
 }
 
 bool Connection::AccountCommand::mustUploadSave(const rt::Value& save) const {
     const bool hasFetchedServerData = lastRequest_ == Request::FetchServerData;
     // The server must know that a quest is finished before it gets the save, which contains the reward.
     const bool isQuestReport = name_ == COMMAND_QUEST_SAVE;
-    return hasFetchedServerData && !isQuestReport && !KnownServerData::isSynchronized(save);
+    return hasFetchedServerData && !isQuestReport && !PlayerDataOnServer::isSynchronized(save);
 }
 
 // Creates the request that sends the player's progress to the server.
 rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value& save) {
     uploadedSave_ = asServerData(save);
     localChangeCountAtUpload_ = localChangeCount; // shows later whether the player has done something during the upload
-    markServerDataAsUncertain(save);
+    storeServerDataGuesses(save);
     return createHttpRequest(COMMAND_UP, {}, uploadedSave_.asRecord());
 }
 
 // If the answer to the upload is lost, for example because the game is closed, the server has either its old data or the uploaded
 // save. So stores both on the disk, as a part of `save`. The server's next answer will show which one is right.
-void Connection::AccountCommand::markServerDataAsUncertain(rt::Value& save) const {
-    KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
+void Connection::AccountCommand::storeServerDataGuesses(rt::Value& save) const {
+    PlayerDataOnServer::combineGuesses(serverData_, uploadedSave_).writeTo(save);
     SaveTransaction::write();
 }
 
-KnownServerData Connection::AccountCommand::findServerData(const rt::Value& save) const {
+PlayerDataOnServer Connection::AccountCommand::findServerData(const rt::Value& save) const {
     // If the save has changed since the server's last answer, it contains a copy of the server's data from before the changes.
-    return KnownServerData::isSynchronized(save) ? asServerData(save) : KnownServerData::readFrom(save);
+    return PlayerDataOnServer::isSynchronized(save) ? asServerData(save) : PlayerDataOnServer::readFrom(save);
 }
 
-KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) const {
-    return KnownServerData(save, unreportedBoosterUses[network_]);
+PlayerDataOnServer Connection::AccountCommand::asServerData(const rt::Value& save) const {
+    return PlayerDataOnServer(save, unreportedBoosterUses[socialNetwork_]);
 }
 
 // -- the answers
@@ -96,8 +96,8 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
 void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) {
     const bool isAnswerValid = TemporarySave::isValidLoginAnswer(answer);
     if (isAnswerValid) TemporarySave::makePermanent(save);
-    SaveRecord::removeInvalidMembers(answer);
-    serverData_ = isAnswerValid ? TemporarySave::newPlayerData() : KnownServerData();
+    PlayerSave::removeInvalidMembers(answer);
+    serverData_ = isAnswerValid ? TemporarySave::initialData() : PlayerDataOnServer();
     mergeSaveInto(answer, save, serverData_);
     endCommandWithAnswer(answer);
 }
@@ -105,7 +105,7 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 // The server has sent the account's data, `answer`. Removes damaged data from it, and adds what the player has won and spent on
 // this device.
 void Connection::AccountCommand::addProgressOfThisDevice(rt::Value answer, const rt::Value& save) {
-    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
+    const bool isPlayerDataIntact = PlayerSave::removeInvalidMembers(answer, save);
     if (lastRequest_ == Request::UploadSave)
         mergeAfterUpload(answer, isPlayerDataIntact); // adds only what the server has not stored
     else
@@ -114,7 +114,7 @@ void Connection::AccountCommand::addProgressOfThisDevice(rt::Value answer, const
 
 // Returns true if the command needs another request after this answer.
 bool Connection::AccountCommand::needsAnotherRequest(const rt::Value& answer, const rt::Value& save) const {
-    if (hasBlockingError(answer)) return false;           // for example, the server demands a newer version of the game
+    if (needsErrorDialog(answer)) return false;           // for example, the server demands a newer version of the game
     if (name_ == COMMAND_UP) return mustUploadSave(save); // this command only exchanges the player's progress
     const bool wasOnlyPreparation = lastRequest_ == Request::FetchServerData || lastRequest_ == Request::UploadSave;
     return wasOnlyPreparation; // the player's command has not been sent yet
@@ -125,7 +125,7 @@ bool Connection::AccountCommand::needsAnotherRequest(const rt::Value& answer, co
 void Connection::AccountCommand::sendNextRequest(const rt::Value& answer, const rt::Value& save) {
     // If the save has changed, the game must upload it. So it has first asked for the account's data, which can contain progress
     // from another device.
-    const bool hasAskedForData = lastRequest_ == Request::FetchServerData && !KnownServerData::isSynchronized(save);
+    const bool hasAskedForData = lastRequest_ == Request::FetchServerData && !PlayerDataOnServer::isSynchronized(save);
     const bool isDataMissing = hasAskedForData && !containsPlayerData(answer);
 
     parseResponse(answer); // writes into the save what the answer contains, even if the account's data is missing
@@ -151,30 +151,30 @@ void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlaye
     const bool isUploadStored = hasServerStoredUpload(answer); // before the next line, which changes `answer`
     mergeSaveInto(answer, save, serverDataAfterUpload(answer, isUploadStored));
     const bool hasChangedSinceUpload = localChangeCount != localChangeCountAtUpload_;
-    if (isUploadStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
+    if (isUploadStored && isPlayerDataIntact && !hasChangedSinceUpload) PlayerDataOnServer::markAsSynchronized(save);
 }
 
 // The server does not say whether it has stored the upload. But its answer contains the account's data, which is then more
 // similar to the upload than to the server's older data.
 bool Connection::AccountCommand::hasServerStoredUpload(const rt::Value& answer) const {
-    const int differenceFromUpload = uploadedSave_.differenceFrom(answer);
-    const int differenceFromOlderData = serverData_.differenceFrom(answer);
+    const int differenceFromUpload = uploadedSave_.differenceScore(answer);
+    const int differenceFromOlderData = serverData_.differenceScore(answer);
     return containsPlayerData(answer) && differenceFromUpload <= differenceFromOlderData;
 }
 
-KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const {
+PlayerDataOnServer Connection::AccountCommand::serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const {
     if (isUploadStored) return uploadedSave_;
     const bool isRefused = answer["error"].exists();
     if (isRefused) return serverData_;
-    return KnownServerData::eitherOf(serverData_, uploadedSave_); // uncertain
+    return PlayerDataOnServer::combineGuesses(serverData_, uploadedSave_); // uncertain
 }
 
 // It is unknown which data the server had before it sent `answer`, because an older version of the game has changed the save. So
 // this function returns the lowest possible amounts of gold, lives and boosters. Everything above them counts as won on this
 // device, so the player gets too much rather than too little.
-KnownServerData Connection::AccountCommand::guessServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) {
-    const KnownServerData sameAsSave(save), sameAsAnswer = sameAsSave.updatedWith(answer);
-    return KnownServerData::eitherOf(sameAsAnswer, sameAsSave).withLowestAmounts();
+PlayerDataOnServer Connection::AccountCommand::guessPreviousServerData(const rt::Value& answer, const rt::Value& save) {
+    const PlayerDataOnServer sameAsSave(save), sameAsAnswer = sameAsSave.updatedWith(answer);
+    return PlayerDataOnServer::combineGuesses(sameAsAnswer, sameAsSave).withLowestAmounts();
 }
 
 // -- merging the server's data with the save
@@ -182,7 +182,7 @@ KnownServerData Connection::AccountCommand::guessServerDataBeforeAnswer(const rt
 // Adds to `answer` what the player has won and spent on this device since the server's previous answer.
 void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
     const rt::Value save = load();
-    if (!serverData_) serverData_ = guessServerDataBeforeAnswer(answer, save);
+    if (!serverData_) serverData_ = guessPreviousServerData(answer, save);
     mergeSaveInto(answer, save, serverData_);
 }
 
@@ -190,9 +190,10 @@ void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
 // first adds to `answer` what the player has won and spent on this device without the server knowing.
 //
 // `serverDataBefore`: the account's data before this answer. Whatever differs from it in the save has changed on this device.
-void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
+void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save,
+                                               const PlayerDataOnServer& serverDataBefore) const {
     if (containsPlayerData(answer)) resetAnswersWithoutPlayerData();
-    const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer); // without the changes that are added below
+    const PlayerDataOnServer serverDataNow = serverDataBefore.updatedWith(answer); // without the changes that are added below
     const int accountLevel = answer["user"]["level"].integer();
     addLocalChanges(answer, save, serverDataBefore);
     addGuestProgress(answer, save, accountLevel); // only if the player has reached a higher level than this as a guest
@@ -200,10 +201,10 @@ void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save,
 }
 
 void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Value& save,
-                                                 const KnownServerData& serverDataBefore) const {
+                                                 const PlayerDataOnServer& serverDataBefore) const {
     // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const bool wasPlayersCommandSent = mayHaveBeenExecuted();
-    const KnownServerData dataToCompare = wasPlayersCommandSent ? serverDataBefore.afterUsing(usedBooster_) : serverDataBefore;
+    const PlayerDataOnServer dataToCompare = wasPlayersCommandSent ? serverDataBefore.afterUsing(usedBooster_) : serverDataBefore;
     dataToCompare.addLocalChangesTo(answer, save);
 }
 
@@ -214,34 +215,34 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
     const bool isUploadNext = isLogin() || lastRequest_ == Request::FetchServerData;
     if (!isUploadNext || !containsPlayerData(answer)) return;
     const bool isAdded = mergeGuestProgress(answer, accountLevel); // only if the guest has reached a higher level
-    if (isAdded) KnownServerData::markAsChanged(save);
+    if (isAdded) PlayerDataOnServer::markAsChanged(save);
 }
 
 // The game will now write `answer` into the save: the account's data, and what the player has won and spent on this device. If
 // the server does not know all of this yet, the save must also contain a copy of the server's data (`serverData`). The game later
 // compares the two, and sends the difference.
-void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& answer) const {
+void Connection::AccountCommand::storeServerData(const PlayerDataOnServer& serverData, const rt::Value& answer) const {
     rt::Value save = load();
-    const bool hasSaveChanged = !KnownServerData::isSynchronized(save); // false: the save just takes over the server's data
+    const bool hasSaveChanged = !PlayerDataOnServer::isSynchronized(save); // false: the save just takes over the server's data
     if (isServerUpToDate(serverData, answer, save))
-        KnownServerData::markAsSynchronized(save); // there is nothing to send
+        PlayerDataOnServer::markAsSynchronized(save); // there is nothing to send
     else if (hasSaveChanged && serverData)
         serverData.writeTo(save);
 }
 
 // Returns true if the server has the same data that the save will have as soon as the game has written `answer` into it.
-bool Connection::AccountCommand::isServerUpToDate(const KnownServerData& serverData, const rt::Value& answer,
+bool Connection::AccountCommand::isServerUpToDate(const PlayerDataOnServer& serverData, const rt::Value& answer,
                                                   const rt::Value& save) const {
-    const KnownServerData futureSave = asServerData(save).updatedWith(answer);
+    const PlayerDataOnServer futureSave = asServerData(save).updatedWith(answer);
     return containsPlayerData(answer) && serverData.matches(futureSave);
 }
 
 // -- the end of the command
 
-void Connection::AccountCommand::markAsNotExecuted() {
+void Connection::AccountCommand::onRequestNotExecuted() {
     // The server still has its old data. Remove the uploaded save, which `createUpload` has stored as a second possible version.
     if (lastRequest_ == Request::UploadSave) {
-        rt::Value save = load(network_);
+        rt::Value save = load(socialNetwork_);
         serverData_.writeTo(save);
     }
     lastRequest_ = Request::None;
@@ -253,7 +254,7 @@ void Connection::AccountCommand::onFailed() {
     // The server may have carried out the request. So mark the save as not synchronized: the next command then first asks for the
     // server's data. This is not needed after a login, because a login changes nothing on the server.
     const bool mayServerHaveChanged = lastRequest_ != Request::None && !isLogin();
-    if (mayServerHaveChanged) checkSocNetLost(network_);
+    if (mayServerHaveChanged) checkSocNetLost(socialNetwork_);
 }
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ namespace hollyfen {
 //   SendCommand       Sends the player's command. Not needed for the command "up" if another request has already sent it.
 //                     A login consists only of this request.
 //
-// `KnownServerData` lists the states of a save, such as "synchronized". They change with each request:
+// `PlayerDataOnServer` lists the states of a save, such as "synchronized". They change with each request:
 //
 //   state          when
 //   uncertain      while `UploadSave` waits for its answer: the server has the old or the new data
@@ -35,8 +35,8 @@ private:
     bool mustFetchServerData(const rt::Value& save) const;
     bool mustUploadSave(const rt::Value& save) const;
     rt::HttpRequest createUpload(rt::Value& save);
-    void markServerDataAsUncertain(rt::Value& save) const;
-    KnownServerData findServerData(const rt::Value& save) const; // returns the player's data that the server has now
+    void storeServerDataGuesses(rt::Value& save) const;
+    PlayerDataOnServer findServerData(const rt::Value& save) const; // returns the player's data that the server has now
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
@@ -45,24 +45,24 @@ private:
     void sendNextRequest(const rt::Value& answer, const rt::Value& save);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasServerStoredUpload(const rt::Value& answer) const;
-    KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
+    PlayerDataOnServer serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
 
     bool mayHaveBeenExecuted() const override { return lastRequest_ == Request::SendCommand; }
-    void markAsNotExecuted() override;
+    void onRequestNotExecuted() override;
 
     // Returns the data that the server has after an upload of `save`. It still contains the boosters whose use was not reported
     // yet.
-    KnownServerData asServerData(const rt::Value& save) const;
-    static KnownServerData guessServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save);
+    PlayerDataOnServer asServerData(const rt::Value& save) const;
+    static PlayerDataOnServer guessPreviousServerData(const rt::Value& answer, const rt::Value& save);
     void addChangesSinceLastAnswer(rt::Value& answer);
-    void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
-    void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
+    void mergeSaveInto(rt::Value answer, rt::Value save, const PlayerDataOnServer& serverDataBefore) const;
+    void addLocalChanges(rt::Value answer, const rt::Value& save, const PlayerDataOnServer& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
-    void storeServerData(const KnownServerData& serverData, const rt::Value& answer) const;
-    bool isServerUpToDate(const KnownServerData& serverData, const rt::Value& answer, const rt::Value& save) const;
+    void storeServerData(const PlayerDataOnServer& serverData, const rt::Value& answer) const;
+    bool isServerUpToDate(const PlayerDataOnServer& serverData, const rt::Value& answer, const rt::Value& save) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
-    KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent
+    PlayerDataOnServer uploadedSave_;     // the save that the request `UploadSave` has sent
     int localChangeCountAtUpload_ = 0;    // the value of `localChangeCount` when `UploadSave` was created
 };
 

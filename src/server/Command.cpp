@@ -7,7 +7,7 @@
 #include "runtime/data/Json.h"
 #include "server/AccountCommand.h"
 #include "server/GuestCommand.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
 #include "social/PellSocApi.h"
@@ -20,7 +20,7 @@ namespace {
 
 // Returns only the data about the player's friends. Also keeps `instance`, a number that the next command must send back.
 rt::Value selectFriendsData(const rt::Value& answer) {
-    return SaveRecord::selectMembers(answer, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"});
+    return PlayerSave::selectMembers(answer, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"});
 }
 
 } // namespace
@@ -50,7 +50,8 @@ void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
 
 Connection::Command::Command(std::string name, const rt::Value& parameters, CommandOptions options)
     : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)),
-      usedBooster_(name_ == COMMAND_UPDATE_BOOSTER ? parameters_["booster_id"].integer() : 0), network_(PellSocApi::network()) {
+      usedBooster_(name_ == COMMAND_UPDATE_BOOSTER ? parameters_["booster_id"].integer() : 0),
+      socialNetwork_(PellSocApi::network()) {
     if (!options_.onAnswer) options_.onAnswer = [](const rt::Value& answer) { parseResponse(answer); };
 }
 
@@ -64,7 +65,7 @@ rt::HttpRequest Connection::Command::buildRequest() {
 }
 
 void Connection::Command::throwIfAccountChanged() const {
-    if (network_ != PellSocApi::network()) throw std::runtime_error("the player has switched to another account");
+    if (socialNetwork_ != PellSocApi::network()) throw std::runtime_error("the player has switched to another account");
 }
 
 // Called before each request of a command. Throws an exception if the server could store wrong progress for the player. The
@@ -90,7 +91,7 @@ rt::HttpRequest Connection::Command::createHttpRequest(const std::string& reques
     // Write to the log what is sent, and for which command.
     const bool isPreparation = requestName != name_;
     const std::string purpose = isPreparation ? "before " + name_ : ""; // for example "before buy_booster"
-    Log::i("[Connection] sendCommand ::", requestName, purpose, network_, record["user_id"].text());
+    Log::i("[Connection] sendCommand ::", requestName, purpose, socialNetwork_, record["user_id"].text());
 
     // Convert the data to JSON. Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of
     // each character.
@@ -139,13 +140,13 @@ bool Connection::Command::containsPlayerData(const rt::Value& answer) {
 // The server has carried out the player's command, or has refused it with an error message.
 void Connection::Command::endCommandWithAnswer(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists();
-    if (isRefused) markAsNotExecuted();
+    if (isRefused) onRequestNotExecuted();
     endCommandWithCallback([this, &answer] { options_.onAnswer(answer); }); // also handles the error message
 }
 
 void Connection::Command::onRefused() {
     const SaveTransaction together;
-    markAsNotExecuted();
+    onRequestNotExecuted();
     Log::e("[Connection] the server answered with an error ::", name_);
     rt::runGuarded("refused command",
                    [this] { endCommandWithCallback(options_.onRefused ? options_.onRefused : options_.onFailed); });
@@ -153,7 +154,7 @@ void Connection::Command::onRefused() {
 
 void Connection::Command::onFailed() {
     const SaveTransaction together;
-    if (ServerLoader::getInstance().isRequestUnsent()) markAsNotExecuted();
+    if (ServerLoader::getInstance().isRequestUnsent()) onRequestNotExecuted();
     endCommandWithCallback(options_.onFailed);
 }
 
@@ -161,30 +162,30 @@ void Connection::Command::onFailed() {
 // save in the same way as the server would have done. It is then uncertain whether the server has carried out the command too.
 void Connection::Command::endCommandWithCallback(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
-    const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
+    const rt::Value saveBefore = PlayerSave::selectMembers(load(socialNetwork_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();
-    const rt::Value save = load(network_);
+    const rt::Value save = load(socialNetwork_);
     const bool hasCallbackChangedSave = localChangeCount != localChangesBefore;
-    if (hasCallbackChangedSave && mayHaveBeenExecuted()) storeUncertainResult(saveBefore, save);
+    if (hasCallbackChangedSave && mayHaveBeenExecuted()) storePossibleServerData(saveBefore, save);
 }
 
 // The server's answer is missing, so the game has changed the save itself. But the server may have carried out the command. So
 // stores two possible versions of the server's data in the save: without the command and with the command. The server's next
 // answer shows which version is right.
-void Connection::Command::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
-    const KnownServerData withoutCommand = KnownServerData::readFrom(save);
+void Connection::Command::storePossibleServerData(const rt::Value& saveBefore, rt::Value save) const {
+    const PlayerDataOnServer withoutCommand = PlayerDataOnServer::readFrom(save);
     if (!withoutCommand) return; // the server's data was already unknown
-    const KnownServerData withCommand = serverDataAfterCommand(saveBefore, save);
-    KnownServerData::eitherOf(withoutCommand, withCommand).writeTo(save);
+    const PlayerDataOnServer withCommand = predictServerData(saveBefore, save);
+    PlayerDataOnServer::combineGuesses(withoutCommand, withCommand).writeTo(save);
     SaveTransaction::write();
 }
 
 // Returns the data that the server has if it has carried out the command: it has then made the same changes as the game.
-KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& save) const {
+PlayerDataOnServer Connection::Command::predictServerData(const rt::Value& saveBefore, const rt::Value& save) const {
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.goldServerMayTake;
-    return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).afterChangesBetween(saveBefore, save);
+    return serverData_.afterPaying(priceTakenByServerOnly, usedBooster_).withChangesBetween(saveBefore, save);
 }
 
 } // namespace hollyfen

@@ -2,7 +2,7 @@
 
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
-#include "server/KnownServerData.h"
+#include "server/PlayerDataOnServer.h"
 
 #include <functional>
 #include <memory>
@@ -43,10 +43,10 @@ protected:
     // Returns false if the server has certainly not carried out the player's command, for example because it was not sent yet.
     virtual bool mayHaveBeenExecuted() const = 0;
     // Must be called if the server has certainly not carried out the last request.
-    virtual void markAsNotExecuted() = 0;
+    virtual void onRequestNotExecuted() = 0;
     // Must be called if the game has carried out the command itself, because the answer is missing. `saveBefore` is a copy of the
     // player's data before this change.
-    virtual void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const;
+    virtual void storePossibleServerData(const rt::Value& saveBefore, rt::Value save) const;
 
     // Returns an HTTP request to the game server. If `saveToUpload` exists, the request also uploads this save.
     rt::HttpRequest createHttpRequest(const std::string& requestName, const rt::Value& parameters = {},
@@ -61,16 +61,16 @@ protected:
     // Id of the booster whose use the command reports; 0: none. The save must no longer contain the booster. When the server's
     // answer arrives, the game does not remove another one.
     const int usedBooster_;
-    const std::string network_; // the player's social network when the command was created; "no" for a guest
+    const std::string socialNetwork_; // the player's social network when the command was created; "no" for a guest
     // The player's data that the server had when it received the last request. Empty: this data is unknown.
-    KnownServerData serverData_;
+    PlayerDataOnServer serverData_;
     static inline int answersWithoutPlayerData_ = 0; // number of answers in a row without the player's data
 
 private:
     void throwIfAccountChanged() const;
     void throwIfSaveMustNotBeSent(const rt::Value& save) const;
     bool hasServerRefusedCommand(const std::string& answer) const;
-    KnownServerData serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& save) const;
+    PlayerDataOnServer predictServerData(const rt::Value& saveBefore, const rt::Value& save) const;
     void onRefused();
     void endCommandWithCallback(const std::function<void()>& callback);
 };

@@ -70,7 +70,7 @@ void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
 
     // Check the connection again, instead of using the last result. If there is no connection, do not show a message.
     constexpr bool showToast = false, checkAgain = true;
-    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
+    NetworkChecker::getInstance().checkNetwork({rt::permanentCallbackOwner(), checked}, showToast, checkAgain);
 }
 
 // Returns the data of a request to the game server: the command, its parameters, and who sends it. If `saveToUpload` exists, the
@@ -138,26 +138,26 @@ const std::string& Connection::commandServerUrl() {
     return MOBILE_BACKEND;
 }
 
-std::string Connection::joinIds(const Ids& ids) {
+std::string Connection::joinIds(const UserIds& ids) {
     std::string list;
     for (const std::string& id : ids) list += (list.empty() ? "" : ",") + id;
     return list;
 }
 
-void Connection::addLock(const Ids& friendIds, int requestType) {
+void Connection::addLock(const UserIds& friendIds, int requestType) {
     for (const std::string& id : friendIds) {
         FriendsLock::instance().addToLock(id, requestType);
         sendCommand(COMMAND_ADD_LOCK, rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
     }
 }
 
-void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message) {
+void Connection::sendFriendsRequests(const UserIds& friendIds, int requestType, const std::string& message) {
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
 
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
-rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
+rt::EventDispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 } // namespace hollyfen

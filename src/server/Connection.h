@@ -18,7 +18,7 @@ class Bitmap;
 namespace hollyfen {
 
 class Booster;
-class KnownServerData;
+class PlayerDataOnServer;
 class OneTimeCallback;
 class QuestMobileLocalStorage;
 
@@ -30,7 +30,7 @@ class QuestMobileLocalStorage;
 // usually calls the function immediately.
 class Connection : public ServerCommands {
 public:
-    using Ids = std::vector<std::string>;
+    using UserIds = std::vector<std::string>;
 
     // While a SaveTransaction object exists, changes to saves stay in memory. When the last SaveTransaction object is destroyed,
     // all changes are written to disk in one step.
@@ -48,7 +48,7 @@ public:
         static inline bool isWriteWaiting_ = false;
     };
 
-    static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches NetworkEvent and BodyEvent
+    static rt::EventDispatcher& GLOBAL_DISPATCHER(); // dispatches NetworkEvent and BodyEvent
 
     // -- Connection_save.cpp: the saves on this device
     //
@@ -71,7 +71,7 @@ public:
     static std::string ownerIdOfSave(const std::string& network = {});
     // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
     // device has no such save.
-    static rt::Value saveOfAccount(const std::string& network, const std::string& owner);
+    static rt::Value findAccountSave(const std::string& network, const std::string& owner);
     // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
     // nothing for a guest.
     static void openSaveOfCurrentAccount();
@@ -79,8 +79,8 @@ public:
     // running.
     static void closePreviousPlayersSave();
     static rt::Value createNewSave();
-    // Marks the account's save as not synchronized (see `KnownServerData`). The game then loads the account's data from the game
-    // server before it sends the next command. Must be called in two cases:
+    // Marks the account's save as not synchronized (see `PlayerDataOnServer`). The game then loads the account's data from the
+    // game server before it sends the next command. Must be called in two cases:
     // - before the game changes the save on this device without an answer from the game server
     // - after the game server's answer to a command was lost
     static void checkSocNetLost(const std::string& network = {});
@@ -99,8 +99,8 @@ public:
 
     static void setIDs(rt::Value record); // adds the device's ids to `record`
     static std::string getUserID();
-    static void addLock(const Ids& friendIds, int requestType);
-    static void sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message);
+    static void addLock(const UserIds& friendIds, int requestType);
+    static void sendFriendsRequests(const UserIds& friendIds, int requestType, const std::string& message);
 
     // -- Connection_answer.cpp
 
@@ -122,7 +122,7 @@ public:
     // -- Connection_auth.cpp: the login to the game server
 
     // Applies a level win and gold changes that the server did not confirm before the game was closed.
-    static void applyUnconfirmedChanges();
+    static void applyPendingChanges();
     // `Silent`: the game repeats a failed login by itself. The player then sees no message if the login fails again.
     enum class LoginMode { Normal, Silent };
     // Logs the player in to the game server, which sends the account's data. Then dispatches AUTH_OK. If the login fails, only
@@ -210,7 +210,7 @@ public:
     static void buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     // Like `buyCoinsPack`, but for a pack in a sale. `pack` must contain the members `price` and `pack_name`.
     static void buySaleActionPack(const rt::Value& pack, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
-    static bool canCreditProduct(const std::string& itemName);
+    static bool canDeliverProduct(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldInProduct(const std::string& itemName);
     // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
@@ -255,9 +255,9 @@ public:
     // -- Connection_friends.cpp
 
     // Sends a request to friends, for example for a life. `onOk` is called only if the game server has answered.
-    static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
-    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
-    static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
+    static void sendRequestsToFriends(const UserIds& ids, int requestType, int value, OwnedCallback<const UserIds&> onOk = {});
+    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const UserIds&> onOk = {});
+    static void finalizeSendRequestsToFriends(const UserIds& ids, const std::string& messageKey, int requestType, int value,
                                               OwnedCallback<> onAnswered = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
@@ -269,7 +269,7 @@ public:
     static void useViralHelp(int level, OwnedCallback<bool> callback = {});
     static void viralActionProgress(const rt::Value& step);
     static void viralActionPayOut();
-    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought = {});
+    static void sendGiftToFriend(const rt::Value& gift, const UserIds& ids, OwnedCallback<> onBought = {});
     static void openGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void openFreeCoinsGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void accept_NY_Gift(int id, OwnedCallback<> callback = {});
@@ -297,7 +297,7 @@ public:
     // version of the game, or if the upload is cancelled while it is waiting in the queue.
     static void sendSaveToMobServer(const std::string& social = {}, OwnedCallback<> callback = {});
     // Like `sendSaveToMobServer`, but the current save also replaces the save of another device.
-    static void replaceSaveOnMobServer(const std::string& social);
+    static void forceSaveUpload(const std::string& social);
     // Must be called right after the player has signed in to the device's game services. If the guest's save has no owner yet,
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
     // signed-in account instead, unless a level is running.
@@ -348,8 +348,8 @@ private:
     struct GoldChange;
     struct BoughtGold;
     struct BoosterUse;
-    struct Upload;
-    struct GuestUpload;
+    struct SaveUpload;
+    struct GuestSaveUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;
     using ServerAnswerHandler = std::function<void(ServerAnswer& answer)>;
 
@@ -391,14 +391,14 @@ private:
     static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload);
     static void sign(rt::Value& record);
     static const std::string& commandServerUrl();
-    static std::string joinIds(const Ids& ids); // returns the ids separated by commas, as the game server expects them
+    static std::string joinIds(const UserIds& ids); // returns the ids separated by commas, as the game server expects them
     // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a
     // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
     // this copy to find the changes that the server does not know.
-    static void prepareLocalChange(rt::Value save, const std::string& network);
+    static void markSaveAsChanged(rt::Value save, const std::string& network);
     static void openSaveForPlayer(const std::string& owner, const std::string& network = {});
     static void assignSaveOwner(const std::string& network, const std::string& owner);
-    static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
+    static void switchSave(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
 
@@ -411,15 +411,15 @@ private:
     static rt::Value applyLoginResponse(rt::Value answer);
     static bool isGameOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
-    static bool hasBlockingError(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
+    static bool needsErrorDialog(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
     // `answer` is the answer to a request for a level. Returns true if the player cannot start this level, for example because no
     // life is left.
-    static bool isLevelRefused(const rt::Value& answer) { return hasError(answer["new_game"]) || hasBlockingError(answer); }
+    static bool isLevelRefused(const rt::Value& answer) { return hasError(answer["new_game"]) || needsErrorDialog(answer); }
     // If the server demands a newer version of the game, shows a dialog that says so and returns true.
     static bool checkUrgentDialog(const rt::Value& answer);
     static void mergeIntoSave(rt::Value& answer);
     static void applyPlayerData(const rt::Value& answer);
-    static void applyRestOfAnswer(const rt::Value& answer);
+    static void applyGameData(const rt::Value& answer);
     static void onAnswerApplied(const rt::Value& answer);
     static QuestMobileLocalStorage& questStorage(); // creates the storage if there is none
     static void applyQuests(const rt::Value& value);
@@ -431,16 +431,16 @@ private:
     // The next six functions are used instead of a server's answer, for example if the player is offline or a guest. They change
     // the player's save in the same way as the server would. The player has one save for each social network, and `network`
     // selects the save.
-    static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change);
-    static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
-    static void removeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
-    static void endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone);
-    static void countWinLocally(const std::string& network, int id, int score);
-    static void countLossLocally(const std::string& network);
+    static void changeSaveWithoutServer(const std::string& network, const std::function<void(rt::Value& save)>& change);
+    static void updateGameFromSave(const std::string& network, const rt::Value& answer);
+    static void spendLifeAndBoosters(const std::string& network, const UserIds& boosterIds); // at the start of a level
+    static void endLevelWithoutServer(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone);
+    static void countWinWithoutServer(const std::string& network, int id, int score);
+    static void countLossWithoutServer(const std::string& network);
 
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
-    static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
+    static void startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> callback);
     static void endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone);
     static void reportWin(int id, int score, OwnedCallback<> onDone);
     static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);
@@ -449,7 +449,7 @@ private:
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
-    static void countWinOfEarlierRun(const std::string& network, const rt::Value& win);
+    static void addMissingWin(const std::string& network, const rt::Value& win);
     // Unlocks the next level for a guest who has already won the highest unlocked level. This is needed after an update that adds
     // levels, because the next level did not exist before.
     static void unlockLevelAfterGameUpdate();
@@ -457,20 +457,20 @@ private:
     // `StillNeeded`: checks the internet connection before the server is asked. This can take a second.
     enum class ConnectionCheck { AlreadyDone, StillNeeded };
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
-    static void buyLocally(const Purchase& purchase);
+    static void buyWithoutServer(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
     static void addGoldToSave(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
-    static void changeGoldOfEarlierRun(const std::string& network, int amount);
-    static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
+    static void addMissingGold(const std::string& network, int amount);
+    static void applyPendingGoldChanges(); // applies the gold changes that the server did not confirm during the previous run
     // Must be called after the game has added a win or a gold change from its previous run to the save. The game server may
     // already know this change. So this function stores two possible versions of the server's data: with and without the changes
     // since `saveBefore`. The server's next answer shows which version is right. For a guest, the function stores these versions
     // only if the answer to an earlier command was lost.
-    static void markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore);
+    static void storePossibleServerData(const rt::Value& saveBefore);
     // Calls `change`, which changes the save, and then the function above. So the change does not count twice if the server
     // already knows it.
-    static void changeSaveWithoutCountingTwice(const std::function<void()>& change);
+    static void applyMissingChange(const std::function<void()>& change);
 
     static void removeFromSaveAndAccount(int boosterId, std::function<void(bool isAccepted)> onEnded);
 
@@ -479,19 +479,19 @@ private:
     static void buyInMinigame(const char* command, const rt::Value& parameters, int maxPrice,
                               std::function<void(bool isAccepted)> onEnded);
     // Asks the game server for the reward that an advertising link promises.
-    static void requestAdReward(const std::string& code, const std::string& signature);
+    static void requestAdLinkReward(const std::string& code, const std::string& signature);
     static void sendMinigameResults();
     static void sendMinigameResult(const rt::Value& report, std::function<void()> removeFromSave);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the
     // next request.
-    enum class SpinnerAfterwards { Hide, Keep };
-    static void onSendMobRequestError(SpinnerAfterwards spinner);
+    enum class SpinnerAction { Hide, Keep };
+    static void onSendMobRequestError(SpinnerAction spinner);
     static void requestSales();
     static void requestGoldPacks();
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
-    static void updateGameServicePlayer(const std::string& network);
+    static void updateGameServiceId(const std::string& network);
     static void storeGameServiceId(const std::string& network);
     static void openSaveOfOtherGuest(const std::string& guest);
     static void onSendCompleteMoneyBack(const rt::Value& answer);
@@ -503,18 +503,18 @@ private:
     // copy may be outdated.
     static void uploadGuestSaveIfOutdated();
     // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
-    static KnownServerData& guestSaveOnServer();
+    static PlayerDataOnServer& guestSaveOnServer();
     // Returns true if the save server has stored the guest's last upload, and has certainly not changed this save since then.
     static bool hasServerStoredGuestSave();
 
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
-    static constexpr std::string_view accountForGuestProgressKey = "open_offer";
+    static constexpr std::string_view linkedAccountKey = "open_offer";
     // From now on, `mayAccountGetGuestProgress` returns false.
-    static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(accountForGuestProgressKey); }
+    static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(linkedAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static bool storeAccountOfGuest(rt::Value& guest);
+    static bool linkGuestToAccount(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void allowGuestProgressTransfer(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();

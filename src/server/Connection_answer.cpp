@@ -24,7 +24,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsLock.h"
@@ -45,12 +45,12 @@ namespace {
 
 constexpr double loadingScreenHideDelay = 500; // milliseconds until the loading screen is hidden after "new_hardcore_game"
 
-enum class Kind { Any, Number, Text, List, Record };
+enum class ValueKind { Any, Number, Text, List, Record };
 
 // A member of a server's answer, and the function that applies this member.
-struct AnswerMember {
+struct AnswerPartHandler {
     std::string_view key;
-    Kind kind;
+    ValueKind kind;
     void (*apply)(const rt::Value& value);
 };
 
@@ -62,21 +62,21 @@ bool isNumeric(const rt::Value& value) {
 
 // Returns true if a value from the server can be used as the expected type. Numbers and texts are converted to each other: the
 // text "5" is also a number, and each number is also a text.
-bool isOfKind(const rt::Value& value, Kind kind) {
+bool isOfKind(const rt::Value& value, ValueKind kind) {
     switch (kind) {
-    case Kind::Any: return true;
-    case Kind::Number: return isNumeric(value); // a number, or a text that contains a number
-    case Kind::Text: return value.isText() || value.isNumber();
-    case Kind::List: return value.isList();
-    case Kind::Record: return value.isRecord();
+    case ValueKind::Any: return true;
+    case ValueKind::Number: return isNumeric(value); // a number, or a text that contains a number
+    case ValueKind::Text: return value.isText() || value.isNumber();
+    case ValueKind::List: return value.isList();
+    case ValueKind::Record: return value.isRecord();
     }
     return false;
 }
 
 // Updates the game with a server's answer. `members` is a table that contains a function for each possible member of the answer,
 // for example for "levels". Calls these functions in the order of the table.
-void callAnswerHandlers(std::span<const AnswerMember> members, const rt::Value& answer) {
-    for (const AnswerMember& member : members) {
+void callAnswerHandlers(std::span<const AnswerPartHandler> members, const rt::Value& answer) {
+    for (const AnswerPartHandler& member : members) {
         if (!answer.has(member.key)) continue; // most answers contain only a few members
 
         // Ignore a value of the wrong type, for example a text instead of a list.
@@ -189,7 +189,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     const SaveTransaction together; // writes all changes of the save to the disk in one step
 
     // Remove invalid data from the answer, for example an empty list of levels that would delete the levels in the save.
-    SaveRecord::removeInvalidMembers(answer, /*save=*/load());
+    PlayerSave::removeInvalidMembers(answer, /*save=*/load());
 
     // Set the game's clock to the server's time. Do this before the save is updated, because the number of refilled lives depends
     // on this clock.
@@ -197,9 +197,9 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
     // Use the answer. First update the save, because the next steps read the player's new data from it.
     mergeIntoSave(answer);
-    applyPlayerData(answer);   // updates what the player sees, for example the gold
-    applyRestOfAnswer(answer); // for example, opens the dialog of a level
-    onAnswerApplied(answer);   // for example, starts the quests for a new level
+    applyPlayerData(answer); // updates what the player sees, for example the gold
+    applyGameData(answer);   // for example, opens the dialog of a level
+    onAnswerApplied(answer); // for example, starts the quests for a new level
     return answer;
 }
 
@@ -261,60 +261,60 @@ void Connection::mergeIntoSave(rt::Value& answer) {
 
 // Updates the game with the data about the player and the friends from the server's answer.
 void Connection::applyPlayerData(const rt::Value& answer) {
-    static constexpr AnswerMember members[] = {
-        {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
-        {"error", Kind::Record,
+    static constexpr AnswerPartHandler members[] = {
+        {"instance", ValueKind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
+        {"error", ValueKind::Record,
          [](const rt::Value& value) {
              ErrorDialog::errorData = value;
              ErrorDialog::showError();
          }},
-        {"user_boosters", Kind::List,
+        {"user_boosters", ValueKind::List,
          [](const rt::Value& value) {
              UserBoosters::setList(value);
              GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, value));
          }},
-        {"levels", Kind::List,
+        {"levels", ValueKind::List,
          [](const rt::Value& value) {
              Userlevels::setLevels(value);
              if (Map::hasInited) Map::getInstance().updateMapElements();
          }},
-        {"user", Kind::Record,
+        {"user", ValueKind::Record,
          [](const rt::Value& value) { GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, value)); }},
-        {"help_jammed_level", Kind::Text, [](const rt::Value& value) { Main::player.haveHelpOnJammedLevel = value.text(); }},
-        {"lock_time", Kind::Number, [](const rt::Value& value) { LocationList::setOpenLocationTimer(value.integer()); }},
-        {"unl", Kind::Record, [](const rt::Value& value) { LocationList::setUnLocksConfig(value); }},
-        {"user_lock", Kind::List, [](const rt::Value& value) { UserLock::instance().setList(value); }},
-        {"mail_in", Kind::List, [](const rt::Value& value) { UserMail::setInMail(value); }},
-        {"gifts", Kind::Any,
+        {"help_jammed_level", ValueKind::Text, [](const rt::Value& value) { Main::player.haveHelpOnJammedLevel = value.text(); }},
+        {"lock_time", ValueKind::Number, [](const rt::Value& value) { LocationList::setOpenLocationTimer(value.integer()); }},
+        {"unl", ValueKind::Record, [](const rt::Value& value) { LocationList::setUnLocksConfig(value); }},
+        {"user_lock", ValueKind::List, [](const rt::Value& value) { UserLock::instance().setList(value); }},
+        {"mail_in", ValueKind::List, [](const rt::Value& value) { UserMail::setInMail(value); }},
+        {"gifts", ValueKind::Any,
          [](const rt::Value& value) {
              GiftManager::instance().setData(value);
              callAndClear(openGiftCall_);
          }},
-        {"friends_level", Kind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
-        {"vip_friends", Kind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},
-        {"collected_friends", Kind::List,
+        {"friends_level", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
+        {"vip_friends", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},
+        {"collected_friends", ValueKind::List,
          [](const rt::Value& value) {
              FriendsHelper::setCollectedForAppFriendsBy(value);
              GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIEND_COLLECTED);
          }},
-        {"friends_lock", Kind::List, [](const rt::Value& value) { FriendsLock::instance().setList(value); }},
-        {"friends_jammed", Kind::List, [](const rt::Value& value) { StuckManager::instance().setStuckList(value); }},
-        {"jammed_status", Kind::Any, [](const rt::Value& value) { onJammedCallback_(value); }},
-        {"show_fb_perm_dialog_ext", Kind::Record,
+        {"friends_lock", ValueKind::List, [](const rt::Value& value) { FriendsLock::instance().setList(value); }},
+        {"friends_jammed", ValueKind::List, [](const rt::Value& value) { StuckManager::instance().setStuckList(value); }},
+        {"jammed_status", ValueKind::Any, [](const rt::Value& value) { onJammedCallback_(value); }},
+        {"show_fb_perm_dialog_ext", ValueKind::Record,
          [](const rt::Value& value) {
              IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = value["publish_action"].boolean();
              IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = value["friend_list"].boolean();
              Log::i("[Connection] parsePermission ::", IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG,
                     IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG);
          }},
-        {"v_help", Kind::Any,
+        {"v_help", ValueKind::Any,
          [](const rt::Value& value) {
              UserVirality::setData(value);
              callAndClear(useViralHelpCall_, true);
          }},
-        {"curr_top", Kind::Record, [](const rt::Value& value) { storeTopScores(value); }},
-        {"next_top", Kind::Record, [](const rt::Value& value) { storeTopScores(value); }},
-        {"miner_data", Kind::Any,
+        {"curr_top", ValueKind::Record, [](const rt::Value& value) { storeTopScores(value); }},
+        {"next_top", ValueKind::Record, [](const rt::Value& value) { storeTopScores(value); }},
+        {"miner_data", ValueKind::Any,
          [](const rt::Value& value) {
              MinerManager::instance().setData(value);
              callAndClear(minesweeperDataCallback_);
@@ -326,26 +326,28 @@ void Connection::applyPlayerData(const rt::Value& answer) {
 
 // Updates the game with the parts of a server's answer that need the player's new data or open a dialog. So it must be called
 // after `applyPlayerData`. The table lists each possible member of the answer, its type, and the function that uses it.
-void Connection::applyRestOfAnswer(const rt::Value& answer) {
-    static constexpr AnswerMember members[] = {
-        {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
-        {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
+void Connection::applyGameData(const rt::Value& answer) {
+    static constexpr AnswerPartHandler members[] = {
+        {"quest_data", ValueKind::Any, [](const rt::Value& value) { applyQuests(value); }},
+        {"wheel_prizes", ValueKind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
         // special offers in the shop
-        {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
+        {"stock", ValueKind::List, [](const rt::Value& value) { Actions::setActions(value); }},
         // the friends who have helped the player to open a location of the map
-        {"friends_unlocks", Kind::List, [](const rt::Value& value) { LocationList::getInstance().initFriendsUnlock(value); }},
+        {"friends_unlocks", ValueKind::List,
+         [](const rt::Value& value) { LocationList::getInstance().initFriendsUnlock(value); }},
         // seconds until the player gets the next life
-        {"my_time", Kind::Number, [](const rt::Value& value) { Main::player.setTimeLeftForNewLife(value.integer()); }},
+        {"my_time", ValueKind::Number, [](const rt::Value& value) { Main::player.setTimeLeftForNewLife(value.integer()); }},
         // seconds until the New Year's amulet, a special item, refills all lives
-        {"new_year_amulet_time", Kind::Number, [](const rt::Value& value) { AmuletData::setNewYearAmuletTime(value.integer()); }},
+        {"new_year_amulet_time", ValueKind::Number,
+         [](const rt::Value& value) { AmuletData::setNewYearAmuletTime(value.integer()); }},
         // an invitation to a competition
-        {"interview", Kind::Any, [](const rt::Value& value) { CompetitionDialog::setParam(value); }},
+        {"interview", ValueKind::Any, [](const rt::Value& value) { CompetitionDialog::setParam(value); }},
         // the level that the player has tapped on the map
-        {"new_game", Kind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
+        {"new_game", ValueKind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
         // the level that the player will start in the dialog `SelectBossDamage`
-        {"new_hardcore_game", Kind::Record, [](const rt::Value& value) { prepareHardcoreLevel(value); }},
+        {"new_hardcore_game", ValueKind::Record, [](const rt::Value& value) { prepareHardcoreLevel(value); }},
         // news about the minesweeper mini-game
-        {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
+        {"miner_up", ValueKind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
     callAnswerHandlers(members, answer); // calls the functions for all members that the answer contains
 }
@@ -360,7 +362,8 @@ void Connection::storeTopScores(const rt::Value& level) {
 void Connection::prepareHardcoreLevel(const rt::Value& level) {
     storeTopScores(level);
     levelData = level;
-    rt::timers().afterMilliseconds(loadingScreenHideDelay, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
+    rt::timers().afterMilliseconds(loadingScreenHideDelay, rt::permanentCallbackOwner(),
+                                   [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
 // Called when the player has tapped a level on the map, and the level's data has arrived. Opens the dialog from which the player

@@ -8,8 +8,8 @@
 #include "data/Userlevels.h"
 #include "map/Map.h"
 #include "runtime/data/Json.h"
-#include "server/KnownServerData.h"
 #include "server/NetworkChecker.h"
+#include "server/PlayerDataOnServer.h"
 #include "server/TemporarySave.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -22,7 +22,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* outdatedLoginMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
+constexpr const char* networkChangedMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
 
 // Moves the map to the level that the account has reached, unless the player is playing.
 void moveMapToNewLevel() {
@@ -59,7 +59,7 @@ rt::Value loginParameters() {
 bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::isApiNO(); }
 
 // Stores in the save whether the player has ever played. The save and the game server call this number `hero`.
-void saveHasPlayedBefore() {
+void storePlayedBeforeFlag() {
     rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
     Connection::save(rt::Value::record({{"user", user}}));
@@ -68,7 +68,7 @@ void saveHasPlayedBefore() {
 // Returns true if the player has made progress on this device that the game server does not know yet.
 bool hasUnsentProgress() {
     // A temporary save must never be uploaded, because it would replace the account's real progress.
-    return !TemporarySave::isTemporary(Connection::load()) && !KnownServerData::isSynchronized(Connection::load());
+    return !TemporarySave::isTemporary(Connection::load()) && !PlayerDataOnServer::isSynchronized(Connection::load());
 }
 
 // Reads which parts of the game the server has switched on.
@@ -98,13 +98,13 @@ void showMessageIfProgressIsMissing() {
 
 // The player may have opened the game through an advertising link that promises a reward. The game can ask for the reward as soon
 // as a login has ended.
-void allowAdRewards() { Connection::AuthSocReady = true; }
+void allowAdLinkReward() { Connection::AuthSocReady = true; }
 
 } // namespace
 
 // Called when the game opens a player's save, for example at the start of the game. The save may lack something, because the game
 // was closed too early or was updated. Each of these functions corrects one such case, and otherwise does nothing.
-void Connection::applyUnconfirmedChanges() {
+void Connection::applyPendingChanges() {
     // The player has won a level, but the game was closed before it has counted the win. Count the win now.
     applyUnreportedWin();
 
@@ -113,24 +113,24 @@ void Connection::applyUnconfirmedChanges() {
     unlockLevelAfterGameUpdate();
 
     // The player has received or spent gold, but the game was closed before the server has confirmed this. Change the gold now.
-    applyUnconfirmedGold();
+    applyPendingGoldChanges();
 }
 
 // The game has changed the save since `saveBefore`. The server may already have made the same changes before the game was closed.
 // So that they do not count twice, the game stores what the server's data looks like in both cases. The server's next answer
 // shows which case is right.
-void Connection::markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore) {
+void Connection::storePossibleServerData(const rt::Value& saveBefore) {
     rt::Value save = load();
     // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the changes.
-    const KnownServerData withoutChanges = KnownServerData::readFrom(save);
+    const PlayerDataOnServer withoutChanges = PlayerDataOnServer::readFrom(save);
     if (withoutChanges)
-        KnownServerData::eitherOf(withoutChanges, withoutChanges.afterChangesBetween(saveBefore, save)).writeTo(save);
+        PlayerDataOnServer::combineGuesses(withoutChanges, withoutChanges.withChangesBetween(saveBefore, save)).writeTo(save);
 }
 
-void Connection::changeSaveWithoutCountingTwice(const std::function<void()>& change) {
+void Connection::applyMissingChange(const std::function<void()>& change) {
     const rt::Value saveBefore = load().copy();
     change();
-    markChangesAsPossiblyKnownToServer(saveBefore);
+    storePossibleServerData(saveBefore);
 }
 
 // Called before each command and once a minute.
@@ -169,7 +169,7 @@ void Connection::auth(LoginMode mode) {
 // Opens the save of the player who is logging in, and returns it.
 rt::Value Connection::openSaveForLogin() {
     openSaveOfCurrentAccount();
-    applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
+    applyPendingChanges(); // for example a win, if the game was closed just after it
     return load();
 }
 
@@ -218,8 +218,8 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     letPlayerContinue();
 
-    saveHasPlayedBefore();
-    allowAdRewards(); // the player may have opened the game through an advertising link
+    storePlayedBeforeFlag();
+    allowAdLinkReward(); // the player may have opened the game through an advertising link
     if (hasNewLevels) moveMapToNewLevel();
 
     // If the player has made progress without a connection, send it to the server.
@@ -233,11 +233,11 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
 void Connection::continueWithStoredProgress(const std::string& network, LoginMode mode) {
     // Do nothing if the player has changed to another social network in the meantime. The login to that network ends by itself.
     const bool hasChangedNetwork = network != PellSocApi::network();
-    if (hasChangedNetwork) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
+    if (hasChangedNetwork) return Log::w(networkChangedMessage, network, PellSocApi::network());
 
     // Show the stored progress. The game uses it like an answer from the server.
-    applyLocalAnswer(network, load());
-    allowAdRewards(); // the player may have opened the game through an advertising link
+    updateGameFromSave(network, load());
+    allowAdLinkReward(); // the player may have opened the game through an advertising link
 
     // Let the player continue, who was waiting for the login. Nobody waits for a silent login, which runs in the background.
     if (mode != LoginMode::Silent) {

@@ -3,9 +3,9 @@
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
-#include "server/KnownServerData.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/OneTimeCallback.h"
+#include "server/PlayerDataOnServer.h"
 #include "server/SaveServerRequest.h"
 #include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
@@ -50,17 +50,17 @@ bool wasLoggedInAtStart() {
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
-// Returns the current account's network and id, for example "fbm/123". The member `accountForGuestProgressKey` has this form,
+// Returns the current account's network and id, for example "fbm/123". The member `linkedAccountKey` has this form,
 // because accounts at different networks can have the same id.
 std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // Adds to `target` everything that has changed between the two saves `before` and `after`.
-void addDifference(const rt::Value& before, const rt::Value& after, rt::Value target) {
-    KnownServerData(before).addLocalChangesTo(target, after);
+void addChangesBetween(const rt::Value& before, const rt::Value& after, rt::Value target) {
+    PlayerDataOnServer(before).addLocalChangesTo(target, after);
 }
 
 // If the server has left out some of the account's data, adds the data from the account's save on this device.
-void addMissingData(rt::Value account) {
+void addMissingAccountData(rt::Value account) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, Connection::load()[list].copy());
     rt::Value accountUser = account["user"];
@@ -70,8 +70,8 @@ void addMissingData(rt::Value account) {
 // Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
-    addMissingData(account);
-    addDifference(guestSaveWithoutThingsForAccount(guest), guest, account);
+    addMissingAccountData(account);
+    addChangesBetween(guestSaveWithoutThingsForAccount(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -126,7 +126,7 @@ void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     rt::Value guestSave = loadGuestSave(); // the save itself, not a copy
 
     // Write the account's id into this save, so that a later account does not get the same progress.
-    const bool isFirstAccount = storeAccountOfGuest(guestSave);
+    const bool isFirstAccount = linkGuestToAccount(guestSave);
 
     reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin); // to the save server
 }
@@ -170,7 +170,7 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
 
 // Called at each login. Stores in the guest's save to which account the player has logged in. Returns true if the player has now
 // logged in for the first time.
-bool Connection::storeAccountOfGuest(rt::Value& guest) {
+bool Connection::linkGuestToAccount(rt::Value& guest) {
     const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
     if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
     storeCurrentAccount(guest, isFirstAccount);
@@ -189,7 +189,7 @@ void Connection::storeCurrentAccount(rt::Value& guest, bool isFirstAccount) {
 
 // From now on, only the account with the id `account` may get the guest's progress.
 void Connection::allowGuestProgressTransfer(rt::Value& guest, const std::string& account) {
-    guest.set(accountForGuestProgressKey, networkAndAccountId());
+    guest.set(linkedAccountKey, networkAndAccountId());
     // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
     const OrderBook::Buyer guestBuyer{PellSocApi::NO, ownerIdOfSave(PellSocApi::NO)};
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
@@ -209,8 +209,7 @@ void Connection::markGuestProgressAsTransferred() {
 // This function is called before each command. So it does not use `load`, which would write the guest's save to disk each
 // time.
 bool Connection::mayAccountGetGuestProgress() {
-    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[accountForGuestProgressKey].text() ==
-           networkAndAccountId();
+    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[linkedAccountKey].text() == networkAndAccountId();
 }
 
 // -- the game adds the guest's progress

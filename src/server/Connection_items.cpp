@@ -6,7 +6,7 @@
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "server/OneTimeCallback.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/ServerAnswer.h"
 #include "social/PellSocApi.h"
 
@@ -41,9 +41,9 @@ void handlePostponedTap() {
 // Removes one booster from the player's save. Returns false if the save does not contain this booster.
 bool removeFromSave(int id) {
     const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
-    const bool wasInSave = SaveRecord::spendBooster(save, id);
+    const bool wasInSave = PlayerSave::spendBooster(save, id);
     Connection::save(save);
-    Connection::parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
+    Connection::parseResponse(PlayerSave::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
     return wasInSave;
 }
 
@@ -79,7 +79,7 @@ private:
 // A booster that the player has used. It is no longer in the save on this device, and the game server must remove it from the
 // player's account, too.
 struct Connection::BoosterUse {
-    static BoosterUse takeFromSave(int id) {
+    static BoosterUse spendBooster(int id) {
         const bool wasInSave = removeFromSave(id); // false: the game assumes that the account does not contain it either
         const std::string network = PellSocApi::network();
         return {id, network, wasInSave ? rememberUnreportedUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
@@ -88,20 +88,21 @@ struct Connection::BoosterUse {
     // Called when the server has answered, or if it does not answer. Returns true if the answer confirms that the server has
     // removed the booster from the account. It then contains the player's remaining boosters, which are copied into the save.
     bool applyAnswer(ServerAnswer& answer) const {
-        const bool hasServerRemovedBooster = answer.data.has("user_boosters");
-        if (hasServerRemovedBooster) forgetUnreportedUse();
+        const bool hasServerRemovedBooster = answer.receivedData.has("user_boosters");
+        if (hasServerRemovedBooster) markBoosterAsRemoved();
         return answer.applyIfContains({"user_boosters"});
     }
     // The next command uploads the save, which no longer contains the booster.
-    void removeFromAccountWithNextCommand() const {
-        uploadSaveWithNextCommand(network); // before `forgetUnreportedUse`, because it stores which boosters the server still has
-        forgetUnreportedUse();
+    void removeBoosterLater() const {
+        uploadSaveWithNextCommand(
+            socialNetwork); // before `markBoosterAsRemoved`, because it stores which boosters the server still has
+        markBoosterAsRemoved();
     }
 
     int id;
-    std::string network;
+    std::string socialNetwork;
     // Until this function is called, the game remembers that the server still has the booster.
-    OneTimeCallback forgetUnreportedUse;
+    OneTimeCallback markBoosterAsRemoved;
 };
 
 // Called when the player uses a booster, an item that helps in a level. Takes it from the player, and then calls `callback`, with
@@ -135,13 +136,13 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 // The player has used a booster. Removes it from the save on this device, and asks the game server to remove it from the player's
 // account, too. Then calls `onEnded`, with false if the server has refused this.
 void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool isAccepted)> onEnded) {
-    const BoosterUse use = BoosterUse::takeFromSave(boosterId);
+    const BoosterUse use = BoosterUse::spendBooster(boosterId);
 
     // Called when the server has answered, or if it does not answer.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
         const bool isRemovalConfirmed = use.applyAnswer(answer);
         // The player has used the booster, so remove it even if the server has refused this.
-        if (!isRemovalConfirmed) use.removeFromAccountWithNextCommand();
+        if (!isRemovalConfirmed) use.removeBoosterLater();
         onEnded(!answer.isRefusal);
     };
 

@@ -8,7 +8,7 @@
 #include "level/BubbleMain.h"
 #include "map/Map.h"
 #include "server/NetworkChecker.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/ServerAnswer.h"
 #include "server/TemporarySave.h"
 #include "server/UnreportedWin.h"
@@ -39,9 +39,9 @@ bool isLoggedInAndOnline(const std::string& network) {
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int maxLives(const rt::Value& save) {
-    const bool hasAmulet = SaveRecord::hasBooster(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
-                           save["user"]["max_life"].integer() == SaveRecord::MAX_LIVES_WITH_AMULET;
-    return hasAmulet ? SaveRecord::MAX_LIVES_WITH_AMULET : SaveRecord::MAX_LIVES;
+    const bool hasAmulet = PlayerSave::hasBooster(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
+                           save["user"]["max_life"].integer() == PlayerSave::MAX_LIVES_WITH_AMULET;
+    return hasAmulet ? PlayerSave::MAX_LIVES_WITH_AMULET : PlayerSave::MAX_LIVES;
 }
 
 // Stores the score and the quest progress of a won level. `network`: the social network on which the player has started the
@@ -62,7 +62,7 @@ rt::Value findWinOfEarlierRun(const rt::Value& save) {
 
 // The save contains a win from an earlier run. Tells the map and the player's quests about this win.
 void informMapAndQuestsAboutWin(rt::Value& save, const std::string& network) {
-    UnreportedWin::storeLevelForMap(save);      // must be first, because the next line removes data that this function needs
+    UnreportedWin::storeWonLevel(save);         // must be first, because the next line removes data that this function needs
     UnreportedWin::applyQuestProgress(network); // adds what the player has done for their quests in the won level
 }
 
@@ -78,7 +78,7 @@ void endExpiredAmulets(const std::string& network) {
 void takeLife(rt::Value& save) {
     rt::Value user = save["user"]; // a part of the save, not a copy
     const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
-    if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
+    if (!PlayerSave::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
 
     // If a life was already missing, the timer for the next life is running. Otherwise, start it now. It has no effect while the
     // player has all lives.
@@ -90,7 +90,7 @@ void takeLife(rt::Value& save) {
 
 // Gives back the life that the level has cost.
 void returnLife(rt::Value& save) {
-    if (SaveRecord::hasEndlessLives(save["user_boosters"])) return; // the level has cost no life
+    if (PlayerSave::hasEndlessLives(save["user_boosters"])) return; // the level has cost no life
     rt::Value user = save["user"];
     user.set("life", std::min(user["life"].integer() + 1, maxLives(save)));
     const bool hasAllLives = user["life"].integer() == user["max_life"].integer();
@@ -101,7 +101,7 @@ void unlockNextLevel(rt::Value& save) {
     const int next = save["user"]["level"].integer() + 1;
     if (next > Main::MAX_LVL_AVAILABLE) return;
     save["user"].set("level", next);
-    SaveRecord::giveFreeBooster(save, next);
+    PlayerSave::giveFreeBooster(save, next);
 }
 
 // Opens the dialog that starts a level, without the friends' results. `parseResponse` normally opens this dialog when the server
@@ -128,12 +128,12 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
         // The results are the answer's member "new_game". If this member exists, apply() opens the dialog with the results. So
         // remove it if the player has tapped another level in the meantime.
-        if (!isLastTappedLevel()) answer.data.remove("new_game");
+        if (!isLastTappedLevel()) answer.receivedData.remove("new_game");
         answer.apply();
 
         // If there are no results, open the dialog without them.
-        const bool hasResults = isLevelData(answer.data["new_game"]);
-        const bool canPlay = !isLevelRefused(answer.data); // false for example if the player has no life left
+        const bool hasResults = isLevelData(answer.receivedData["new_game"]);
+        const bool canPlay = !isLevelRefused(answer.receivedData); // false for example if the player has no life left
         if (!hasResults && canPlay && isLastTappedLevel()) openLevelDialogWithoutResults(levelID);
     };
 
@@ -165,7 +165,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     const std::string network = PellSocApi::network();
     networkAtLevelStart = network;
 
-    Ids boosterIds;
+    UserIds boosterIds;
     for (const auto& [id, value] : amulets.members()) boosterIds.push_back(id);
 
     // If possible, let the game server take the life and the boosters. isNO() is true for a guest, who has no account on this
@@ -174,13 +174,13 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     if (canAskServer) return startLevelAtServer(boosterIds, callback); // also calls `callback`
 
     // Otherwise, take them from the save on this device.
-    removeLifeAndBoosters(network, boosterIds);
+    spendLifeAndBoosters(network, boosterIds);
     callback();
 }
 
 // The player starts a level, which costs a life and the chosen boosters. Asks the game server to take them from the player. If
 // the server does not do this, the game does it itself. Then calls `callback`, which starts the level.
-void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
+void Connection::startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> callback) {
     // The server's answer must contain the new number of lives. If the player has chosen boosters, it must also contain the
     // remaining boosters.
     std::vector<const char*> changedData{"life"};
@@ -190,12 +190,12 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
     const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](ServerAnswer& answer) {
         // Copy the answer into the player's save. If it contains an error message, the player sees this message instead of the
         // level.
-        const bool mustNotStart = hasBlockingError(answer.data);
+        const bool mustNotStart = needsErrorDialog(answer.receivedData);
         const bool hasServerTakenLife = answer.applyIfContains(changedData);
         if (mustNotStart) return;
 
         // If the answer is missing or incomplete, the game itself takes the life and the boosters.
-        if (!hasServerTakenLife) removeLifeAndBoosters(network, boosterIds);
+        if (!hasServerTakenLife) spendLifeAndBoosters(network, boosterIds);
         callback();
     };
 
@@ -206,13 +206,13 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
 
 // The player starts a level, but the game server has not taken the life and the chosen boosters. Takes them from the player's
 // save on this device. `network` is the player's social network, which has its own save.
-void Connection::removeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
+void Connection::spendLifeAndBoosters(const std::string& network, const UserIds& boosterIds) {
     const SaveTransaction together; // writes all changes to the disk in one step
 
     endExpiredAmulets(network); // because some amulets give the player endless lives
-    changeSaveLocally(network, [&boosterIds](rt::Value& save) {
+    changeSaveWithoutServer(network, [&boosterIds](rt::Value& save) {
         takeLife(save); // unless the player has endless lives
-        for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
+        for (const std::string& id : boosterIds) PlayerSave::spendBooster(save, rt::Value(id).integer());
     });
 }
 
@@ -238,7 +238,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (isLoggedInAndOnline(network))
         endLevelAtServer(level, score, endCode, onDone);
     else
-        endLevelLocally(network, level, score, isWin, onDone);
+        endLevelWithoutServer(network, level, score, isWin, onDone);
 }
 
 // Reports the end of a level to the game server. Calls `onDone` when the server has answered, or when it does not answer.
@@ -251,11 +251,11 @@ void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<
 
 // Called if the game server does not handle the end of a level. Changes the save on this device in the same way as the server
 // would have done. Then calls `onDone`.
-void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone) {
+void Connection::endLevelWithoutServer(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone) {
     if (isWin)
-        countWinLocally(network, id, score);
+        countWinWithoutServer(network, id, score);
     else
-        countLossLocally(network);
+        countLossWithoutServer(network);
     onDone();
     if (isOnline()) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
@@ -270,7 +270,7 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     // are unlocked.
     std::vector<const char*> changedData{"level", "life"};
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
-    const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
+    const bool bringsFreeBooster = unlocksNextLevel && PlayerSave::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedData.push_back("user_boosters");
 
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty. The player may have changed
@@ -278,7 +278,7 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
         // If one of the new values is missing, the game uses none of them, and counts the win itself.
         const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
-        if (!hasServerCountedWin) countWinLocally(network, id, score);
+        if (!hasServerCountedWin) countWinWithoutServer(network, id, score);
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, onEnded);
@@ -299,7 +299,7 @@ bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<con
 void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
     const auto onEnded = [onDone, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool hasServerCountedLoss = answer.apply();
-        if (!hasServerCountedLoss) countLossLocally(network);
+        if (!hasServerCountedLoss) countLossWithoutServer(network);
         onDone();
     };
     sendLevelResult(id, score, endCode, onEnded);
@@ -324,8 +324,8 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 // The player has won the level `id`, but the game server has not counted the win. Changes the player's save on this device in the
 // same way as the server would have done. The player has one save for each social network, and `network` says which save to
 // change.
-void Connection::countWinLocally(const std::string& network, int id, int score) {
-    changeSaveLocally(network, [&](rt::Value& save) {
+void Connection::countWinWithoutServer(const std::string& network, int id, int score) {
+    changeSaveWithoutServer(network, [&](rt::Value& save) {
         // The save may contain a note that this win must still be counted. Remove the note.
         removeUnreportedWin(network, id);
 
@@ -341,9 +341,9 @@ void Connection::countWinLocally(const std::string& network, int id, int score) 
     });
 }
 
-void Connection::countLossLocally(const std::string& network) {
+void Connection::countLossWithoutServer(const std::string& network) {
     // The life was already taken at the start of the level. So only mark the save as changed, and update the screen.
-    changeSaveLocally(network, [](rt::Value) {});
+    changeSaveWithoutServer(network, [](rt::Value) {});
 }
 
 // Called as soon as it is certain that the player wins a level, and again when the score rises. Stores the win in the player's
@@ -386,12 +386,12 @@ void Connection::applyUnreportedWin() {
     informMapAndQuestsAboutWin(save, network);
 
     // Give back the life that the level has cost, unlock the next level if necessary, and delete the record.
-    countWinOfEarlierRun(network, win);
+    addMissingWin(network, win);
 }
 
-void Connection::countWinOfEarlierRun(const std::string& network, const rt::Value& win) {
+void Connection::addMissingWin(const std::string& network, const rt::Value& win) {
     // If the game was closed while it was reporting the win, the server may already have counted it.
-    changeSaveWithoutCountingTwice([&] { countWinLocally(network, win["level"].integer(), win["score"].integer()); });
+    applyMissingChange([&] { countWinWithoutServer(network, win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.
@@ -399,7 +399,7 @@ void Connection::unlockLevelAfterGameUpdate() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();
     const bool isWon = Userlevels::getLevelById(level, save["levels"])["score"].integer() > 0;
-    if (PellSocApi::isNO() && isWon) changeSaveLocally(PellSocApi::NO, &unlockNextLevel);
+    if (PellSocApi::isNO() && isWon) changeSaveWithoutServer(PellSocApi::NO, &unlockNextLevel);
 }
 
 // -- help for friends who are stuck on a level

@@ -59,7 +59,7 @@ void storeRewardCode(const std::string& code) {
 
 void tryAgainLater() {
     if (rt::timers().isRunning(retryTimer)) return;
-    retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] {
+    retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentCallbackOwner(), [] {
         retryTimer = 0;
         Connection::sendAdLinkData();
     });
@@ -83,7 +83,8 @@ void trackAdReward(const char* event) {
 // Shows the player the reward after one second.
 void showRewardSoon(const rt::Value& gifts) {
     const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), rewardDialogDelay, showReward,
+                                 TimeoutUtil::CancelledByBackKey::No);
 }
 
 // Tells the analytics server the details of the reward that the player has received.
@@ -118,7 +119,7 @@ void Connection::sendAdLinkData() {
     // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(link, "reward"), signature = linkParameter(link, "sig_reward");
     storeRewardCode(code); // for the analytics server
-    if (!code.empty() && !signature.empty()) return requestAdReward(code, signature);
+    if (!code.empty() && !signature.empty()) return requestAdLinkReward(code, signature);
 
     // The link promises no reward. Do not write the whole link to the log, because it may contain a signature.
     Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardIdOf(code));
@@ -127,7 +128,7 @@ void Connection::sendAdLinkData() {
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
 // and `signature` come from the link.
-void Connection::requestAdReward(const std::string& code, const std::string& signature) {
+void Connection::requestAdLinkReward(const std::string& code, const std::string& signature) {
     // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];

@@ -6,7 +6,7 @@
 #include "minesweeper/MinerManager.h"
 #include "notices/StartDialogManagerMobile.h"
 #include "runtime/data/Guard.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/SaveServerRequest.h"
 #include "server/ServerLoader.h"
 #include "shop/ActionDialogMobile.h"
@@ -41,7 +41,7 @@ void onSendCompleteGetStock(const rt::Value& answer) {
     openMenuWindows();
 }
 
-bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
+bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= PlayerSave::MAX_GOLD; }
 
 // The player can buy packs of gold for real money. Called when the server has sent the current list of these packs. Stores the
 // list for the shop.
@@ -92,8 +92,8 @@ void Connection::requestSales() {
 // Asks the save server which packs of gold the player can buy.
 void Connection::requestGoldPacks() {
     SaveServerRequest::logStart(GET_LOC_PACKS);
-    if (MOBILE_BACKEND.empty()) return;             // there is no save server
-    updateGameServicePlayer(PellSocApi::network()); // the request contains the player's id at the device's game services
+    if (MOBILE_BACKEND.empty()) return;         // there is no save server
+    updateGameServiceId(PellSocApi::network()); // the request contains the player's id at the device's game services
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 
@@ -119,7 +119,7 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
     };
 
     // Called if the request has failed. Writes this to the log, and hides the spinner.
-    const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
+    const auto failed = [] { onSendMobRequestError(SpinnerAction::Hide); };
 
     // Put the request into the queue. If the queue is cancelled before it is this request's turn, none of the functions is
     // called.

@@ -12,10 +12,10 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
-#include "runtime/store/Stores.h"
-#include "server/KnownServerData.h"
+#include "runtime/store/DataStores.h"
 #include "server/MobileNetworkingManager.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerDataOnServer.h"
+#include "server/PlayerSave.h"
 #include "server/TemporarySave.h"
 #include "shop/billing/OrderBook.h"
 #include "social/PellSocApi.h"
@@ -33,8 +33,8 @@ constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> deviceDataKeys = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 // The boosters (id and count) that the player gets if the list of boosters in the save is missing or invalid.
-constexpr std::initializer_list<std::pair<int, int>> compensationBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
-                                                                             {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
+constexpr std::initializer_list<std::pair<int, int>> replacementBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
+                                                                            {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
@@ -90,7 +90,7 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
 void replaceInvalidMembers(rt::Value& changes, const rt::Value& oldUser) {
     // Keep a copy of the record "user", because the next line removes invalid values from it.
     const rt::Value uncheckedUser = changes["user"].copy();
-    SaveRecord::removeInvalidMembers(changes);
+    PlayerSave::removeInvalidMembers(changes);
 
     // Whatever is in the copy but no longer in the record was invalid.
     rt::Value user = changes["user"]; // a part of `changes`, not a copy
@@ -114,7 +114,7 @@ void copyValidMembers(rt::Value& changes, rt::Value& save) {
 rt::Value createCompleteSave(const rt::Value& record) {
     // Remove invalid data from a copy, because `record` must not change.
     rt::Value validRecord = record.copy();
-    SaveRecord::removeInvalidMembers(validRecord);
+    PlayerSave::removeInvalidMembers(validRecord);
 
     // Begin with the save of a new player.
     rt::Value save = Connection::createNewSave();
@@ -153,23 +153,23 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
     newSave["user"].set("level", std::max(1, oldSave["maxlevelreached"].integer()));
 
     // If the file on the disk is damaged, tell the player.
-    const rt::Stores::LoadError loadError = rt::dataStores().loadErrorOf(saveStorageName(network));
-    if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
+    const rt::DataStores::LoadError loadError = rt::dataStores().loadErrorOf(saveStorageName(network));
+    if (loadError == rt::DataStores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
     // If the player has an account or has already played on this device, a server may have their older progress. An upload of the
     // new save would replace it. So mark the new save as temporary, because the game never uploads a temporary save.
     const bool hasAccount = network != PellSocApi::NO;
-    const bool hasPlayedBefore = oldSave.has("user") || loadError != rt::Stores::LoadError::None; // damaged or not readable
+    const bool hasPlayedBefore = oldSave.has("user") || loadError != rt::DataStores::LoadError::None; // damaged or not readable
     if (hasAccount || hasPlayedBefore) TemporarySave::markAsTemporary(newSave);
     return newSave;
 }
 
 // Called each time the game reads the player's save. The game may have been closed for days. Updates everything in the save that
 // changes with time.
-void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
+void applyElapsedTime(rt::Value& save, const std::string& network) {
     // Add the lives that have refilled in the meantime.
     rt::Value user = save["user"]; // a part of the save, not a copy
-    SaveRecord::refillLives(user);
+    PlayerSave::refillLives(user);
 
     // Calculate the seconds since the save was last changed. Then store the current time for the next call.
     const std::int64_t now = deviceTime(), secondsPassed = now - save["timestamp"].longInteger();
@@ -187,7 +187,7 @@ void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
 // Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
 rt::Value switchToOtherPlayersSave(rt::Value& save, const std::string& code, const std::string& from, const std::string& to) {
     Log::i("[Connection] changeOwner :: opening another account's save on", code);
-    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceDataKeys); // stays in the current save
+    const rt::Value deviceData = PlayerSave::selectMembers(save, deviceDataKeys); // stays in the current save
     moveSaveContent(save, SharedManager::getStoreData(saveStorageName(code, from)));
     moveSaveContent(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
@@ -218,7 +218,7 @@ void writeOwnerToSave(rt::Value& save, const std::string& code, const std::strin
 void storeCopyOfServerData(rt::Value save, const std::string& code, const std::vector<int>& unreportedUses) {
     // `save` can also belong to an account that is not logged in at the moment.
     const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(code)));
-    KnownServerData(save, isCurrentSave ? unreportedUses : std::vector<int>()).writeTo(save);
+    PlayerDataOnServer(save, isCurrentSave ? unreportedUses : std::vector<int>()).writeTo(save);
 }
 
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9". This makes an error report shorter.
@@ -275,10 +275,10 @@ rt::Value Connection::load(const std::string& network) {
     }
 
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
-    if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
+    if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(replacementBoosters));
 
     // Add the refilled lives.
-    refillLivesAndUpdateTimes(save, code);
+    applyElapsedTime(save, code);
     Connection::save(save, code); // writes the changes to the disk
     return save;
 }
@@ -344,7 +344,7 @@ std::string Connection::ownerIdOfSave(const std::string& network) {
     return code == PellSocApi::NO ? save["gs_uid"].text() : save["user"]["uid"].text();
 }
 
-rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
+rt::Value Connection::findAccountSave(const std::string& network, const std::string& owner) {
     if (owner == ownerIdOfSave(network)) return load(network);
     const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(givenOrCurrentNetwork(network), owner));
     const bool isOnThisDevice = saveOfOther["user"].isRecord();
@@ -369,7 +369,7 @@ void Connection::openSaveForPlayer(const std::string& owner, const std::string& 
     if (belongsToNobody)
         assignSaveOwner(code, owner); // the player keeps the open save
     else
-        openSaveOfNextPlayer(code, currentOwner, owner);
+        switchSave(code, currentOwner, owner);
 }
 
 // The current save for the social network `network` ("no" for a guest) belongs to nobody yet. From now on, it belongs to the
@@ -388,7 +388,7 @@ void Connection::assignSaveOwner(const std::string& network, const std::string& 
 }
 
 // The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.
-void Connection::openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to) {
+void Connection::switchSave(const std::string& code, const std::string& from, const std::string& to) {
     rt::Value save = load(code);
     const bool isGuestSave = code == PellSocApi::NO;
     if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
@@ -399,7 +399,7 @@ void Connection::openSaveOfNextPlayer(const std::string& code, const std::string
 
 void Connection::forgetServerDataOfGuest(rt::Value& guestSave) {
     guestSaveOnServer() = {};
-    KnownServerData::removeFrom(guestSave);
+    PlayerDataOnServer::removeServerDataFrom(guestSave);
 }
 
 void Connection::openSaveOfCurrentAccount() {
@@ -463,33 +463,33 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
-    prepareLocalChange(load(code), code);
+    markSaveAsChanged(load(code), code);
     SaveTransaction::write();
 }
 
 // Called just before the game changes `save` without the server, for example because the player is offline. The game must later
 // find out what the server does not know. So it keeps a copy of the server's data in the save.
-void Connection::prepareLocalChange(rt::Value save, const std::string& network) {
+void Connection::markSaveAsChanged(rt::Value save, const std::string& network) {
     ++localChangeCount;
     const bool isGuestSave = network == PellSocApi::NO;
     if (isGuestSave) return; // the game uploads the whole save before the guest's next command
-    const bool isFirstChange = KnownServerData::isSynchronized(save);
+    const bool isFirstChange = PlayerDataOnServer::isSynchronized(save);
     if (isFirstChange) storeCopyOfServerData(save, network, unreportedBoosterUses[network]);
-    KnownServerData::markAsChanged(save);
+    PlayerDataOnServer::markAsChanged(save);
 }
 
-void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change) {
+void Connection::changeSaveWithoutServer(const std::string& network, const std::function<void(rt::Value& save)>& change) {
     const SaveTransaction together;
     checkSocNetLost(network);
     rt::Value save = load(network);
     change(save);
     Connection::save(save, network);
-    applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
+    updateGameFromSave(network, PlayerSave::selectMembers(save, {"user", "user_boosters"}));
 }
 
 // Passes a copy to `parseResponse`, which changes its argument. Without the copy, the save would change too, because `answer` and
 // the save share records.
-void Connection::applyLocalAnswer(const std::string& network, const rt::Value& answer) {
+void Connection::updateGameFromSave(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }
 

@@ -11,7 +11,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "server/OneTimeCallback.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/ServerAnswer.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
@@ -45,7 +45,7 @@ struct Connection::Purchase {
             failed();
         };
     }
-    bool isGuest() const { return network == PellSocApi::NO; }
+    bool isGuest() const { return socialNetwork == PellSocApi::NO; }
     // Additional moves and additional time are used at once, so the player never owns these items.
     bool isUsedImmediately() const { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
     // `ItemInSave`: the server has sold the item, and the save already contains it. `GameMustAddItem`: the server has not refused
@@ -58,9 +58,9 @@ struct Connection::Purchase {
     void startAmulet(rt::Value& save, rt::Value& amulet) const;
     void endWithoutItem() const; // tells the player that the purchase has failed
     // Returns which of the player's data the purchase changes. The server's answer must contain this data.
-    std::vector<const char*> changedMembers() const;
+    std::vector<const char*> requiredAnswerKeys() const;
 
-    std::string network = PellSocApi::network();
+    std::string socialNetwork = PellSocApi::network();
     int id, price, count;
     int duration;             // seconds until an amulet expires; 0 for other items
     bool isVipAtSpecialPrice; // true if the player buys the VIP subscription at the special price for new players
@@ -72,7 +72,7 @@ struct Connection::Purchase {
 namespace {
 
 // Member of the save: the sum of all gold changes that the server has not confirmed yet.
-constexpr std::string_view unconfirmedGoldKey = "awaited_gold";
+constexpr std::string_view pendingGoldKey = "awaited_gold";
 
 // Member of an item in the save: the remaining time in seconds, in spite of its name.
 constexpr const char* secondsLeftKey = "days";
@@ -81,23 +81,23 @@ constexpr const char* secondsLeftKey = "days";
 std::map<std::string, std::int64_t> reservedGold;
 // Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
 // server has not confirmed yet.
-std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
+std::map<std::string, std::int64_t> pendingGoldThisSession;
 
 // The save contains the sum of all gold changes that the server has not confirmed yet. Adds `amount` to this sum. This does not
 // change the player's gold.
-void addUnconfirmedGoldToSave(const std::string& network, int amount) {
+void addPendingGoldToSave(const std::string& network, int amount) {
     rt::Value save = Connection::load(network);
-    const double sum = save[unconfirmedGoldKey].number() + amount;
+    const double sum = save[pendingGoldKey].number() + amount;
 
     // If the sum is 0, everything is confirmed, and the save does not need it.
     if (sum == 0)
-        save.remove(unconfirmedGoldKey);
+        save.remove(pendingGoldKey);
     else
-        save.set(unconfirmedGoldKey, sum);
+        save.set(pendingGoldKey, sum);
     Connection::save(save, network);
 }
 
-void removeUnconfirmedGoldFromSave(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
+void removePendingGoldFromSave(const std::string& network, int amount) { addPendingGoldToSave(network, -amount); }
 
 // Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
@@ -105,21 +105,21 @@ OneTimeCallback reserveGold(const std::string& network, int price) {
     return OneTimeCallback([network, price] { reservedGold[network] -= price; });
 }
 
-void addUnconfirmedGold(const std::string& network, int amount) {
-    unconfirmedGoldSinceGameStart[network] += amount;
-    addUnconfirmedGoldToSave(network, amount);
+void addPendingGold(const std::string& network, int amount) {
+    pendingGoldThisSession[network] += amount;
+    addPendingGoldToSave(network, amount);
 }
 
 // Stores in the save that the player's gold will change by `amount`, until the returned function is called.
-OneTimeCallback rememberGoldChange(const std::string& network, int amount) {
-    addUnconfirmedGold(network, amount);
-    return OneTimeCallback([network, amount] { addUnconfirmedGold(network, -amount); });
+OneTimeCallback storePendingGoldChange(const std::string& network, int amount) {
+    addPendingGold(network, amount);
+    return OneTimeCallback([network, amount] { addPendingGold(network, -amount); });
 }
 
 // Returns the sum of the unconfirmed gold changes that the save already contained when the game was started.
-int unconfirmedGoldOfEarlierRuns(const std::string& network) {
-    const std::int64_t notedGold = Connection::load()[unconfirmedGoldKey].integer();
-    return int(notedGold - unconfirmedGoldSinceGameStart[network]);
+int pendingGoldLastSession(const std::string& network) {
+    const std::int64_t notedGold = Connection::load()[pendingGoldKey].integer();
+    return int(notedGold - pendingGoldThisSession[network]);
 }
 
 // Returns true if the server has accepted a command, but its answer contains the same amount of gold as the save.
@@ -129,7 +129,7 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
 }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
-void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
+void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), std::move(call)); }
 
 // Called when the player buys an item with gold. Counts the purchase for the player's quests, and posts it on Facebook.
 void reportPurchase(const Booster& item) {
@@ -163,8 +163,8 @@ rt::Value purchaseParameters(const Booster& item) {
 // -- items
 
 OneTimeCallback Connection::blockScreen() {
-    LevelLoadingPanel::getInstance().holdSpinnerOnScreen();
-    return OneTimeCallback([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
+    LevelLoadingPanel::getInstance().keepSpinnerVisible();
+    return OneTimeCallback([] { LevelLoadingPanel::getInstance().allowSpinnerToHide(); });
 }
 
 int Connection::priceOf(const Booster& item, bool inLevel) {
@@ -203,7 +203,7 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
         reportPurchase(*booster); // the quests count only orders at the server, but also those that the server refuses
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, ConnectionCheck::AlreadyDone);
     } else {
-        buyLocally(purchase);
+        buyWithoutServer(purchase);
     }
     return true;
 }
@@ -229,7 +229,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
     // Buy the item. A guest has no account at the server, so the game itself takes the gold and adds the item.
     if (purchase.isGuest())
-        buyLocally(purchase);
+        buyWithoutServer(purchase);
     else
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase,
                     ConnectionCheck::StillNeeded);
@@ -240,7 +240,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 // this device. If the server does not answer, the game updates the save itself.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check) {
     // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    const OneTimeCallback releaseGold = reserveGold(purchase.socialNetwork, purchase.price);
 
     // Called when the server has answered, or if it does not answer.
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
@@ -249,9 +249,9 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         case Purchase::Result::ItemInSave: return purchase.onBought();
         case Purchase::Result::GameMustAddItem:
             // If only the answer was lost, the server has sold the item, too. The player still pays only once.
-            return buyLocally(purchase);
+            return buyWithoutServer(purchase);
         case Purchase::Result::Refused:
-            parseResponse(answer.data); // shows the server's error message if there is one
+            parseResponse(answer.receivedData); // shows the server's error message if there is one
             return purchase.endWithoutItem();
         }
     };
@@ -268,15 +268,15 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
     if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::GameMustAddItem;
 
-    const bool isSold = answer.data["buy_status"] == rt::Value("ok");
+    const bool isSold = answer.receivedData["buy_status"] == rt::Value("ok");
     if (isSold) {
-        const bool isItemInSave = answer.applyIfContains(changedMembers()); // false if the answer lacks the item or the gold
+        const bool isItemInSave = answer.applyIfContains(requiredAnswerKeys()); // false if the answer lacks the item or the gold
         return isItemInSave ? Result::ItemInSave : Result::GameMustAddItem;
     }
 
     // The server has not sold the item. But a guest has no account there, so the game may sell the item itself. For a guest, only
     // an error counts as a refusal.
-    const bool isRefused = !isGuest() || answer.data["error"].exists();
+    const bool isRefused = !isGuest() || answer.receivedData["error"].exists();
     return isRefused ? Result::Refused : Result::GameMustAddItem;
 }
 
@@ -295,7 +295,7 @@ void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFre
     purchase.onBought = callback;
 
     // Buy the item. If the player has too little gold, open the window that sells gold.
-    if (getForFree || canAfford(purchase.price)) return buyLocally(purchase);
+    if (getForFree || canAfford(purchase.price)) return buyWithoutServer(purchase);
     BuySeedsPopup::instance().show();
 }
 
@@ -307,9 +307,9 @@ void Connection::Purchase::endWithoutItem() const {
 }
 
 // The game itself takes the gold and adds the item, without asking the server.
-void Connection::buyLocally(const Purchase& purchase) {
-    changeSaveLocally(purchase.network, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
-    uploadGuestSave(purchase.network);
+void Connection::buyWithoutServer(const Purchase& purchase) {
+    changeSaveWithoutServer(purchase.socialNetwork, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
+    uploadGuestSave(purchase.socialNetwork);
     callLater(purchase.onBought);
 }
 
@@ -318,7 +318,7 @@ void Connection::buyLocally(const Purchase& purchase) {
 void Connection::Purchase::applyToSave(rt::Value& save) const {
     // `user` is a part of the save, not a copy. So the changes below change the save.
     rt::Value user = save["user"];
-    SaveRecord::addGold(user, -price);
+    PlayerSave::addGold(user, -price);
 
     if (id == ShopListItems::LIFE)
         user.set("life", user["max_life"]); // the player gets all lives back
@@ -342,15 +342,15 @@ void Connection::Purchase::addItem(rt::Value& save) const {
     // The amulet of life permanently increases the maximum number of lives, and gives the player all these lives now.
     if (id == ShopListItems::AMULET_OF_LIFE) {
         rt::Value user = save["user"];
-        user.set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
-        user.set("life", SaveRecord::MAX_LIVES_WITH_AMULET);
+        user.set("max_life", PlayerSave::MAX_LIVES_WITH_AMULET);
+        user.set("life", PlayerSave::MAX_LIVES_WITH_AMULET);
     }
 }
 
 // The player has bought an item. The save contains one entry for each kind of item. Returns the entry of the bought item, which
 // the caller then changes. If the player has never had this item, first adds an entry with the count 0.
 rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
-    rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id); // parts of the save, not copies
+    rt::Value boosters = save["user_boosters"], entry = PlayerSave::boosterEntry(boosters, id); // parts of the save, not copies
     if (entry.exists()) return entry;
 
     // Only amulets expire. For all other items, `duration` is 0. BOOST_PLUS_1 has -1 in existing saves, which means the same.
@@ -389,7 +389,7 @@ void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const
     }
 }
 
-std::vector<const char*> Connection::Purchase::changedMembers() const {
+std::vector<const char*> Connection::Purchase::requiredAnswerKeys() const {
     if (id == ShopListItems::LIFE) return {"coins", "life"};
     if (id == ShopListItems::LOCATION) return {"coins", "level"};
     if (id == ShopListItems::AMULET_OF_LIFE) return {"coins", "life", "max_life", "user_boosters"};
@@ -422,9 +422,9 @@ bool Connection::addCoins(int amount) {
 }
 
 void Connection::addGoldToSave(const std::string& network, int amount) {
-    changeSaveLocally(network, [amount](rt::Value& save) {
+    changeSaveWithoutServer(network, [amount](rt::Value& save) {
         rt::Value user = save["user"];
-        SaveRecord::addGold(user, amount);
+        PlayerSave::addGold(user, amount);
         user.set("seeds", user["coins"]); // an older name for the same amount
     });
 }
@@ -446,17 +446,17 @@ struct Connection::GoldChange {
     // `callback` is called when the server has answered, or if it does not answer.
     static GoldChange begin(const std::string& network, int goldToAdd, const OwnedCallback<>& callback) {
         const int payment = std::max(0, -goldToAdd); // 0 if the player gets gold
-        return {network, goldToAdd, rememberGoldChange(network, goldToAdd), reserveGold(network, payment),
+        return {network, goldToAdd, storePendingGoldChange(network, goldToAdd), reserveGold(network, payment),
                 OneTimeCallback(callback)};
     }
     // Called when the server has answered, or if it does not answer.
-    void end(ServerAnswer& answer) const {
+    void handleAnswer(ServerAnswer& answer) const {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            changeGoldInSave(AtServer::PerhapsChanged);
+            applyGoldChange(AtServer::PerhapsChanged);
             notifyCaller();
         }
     }
@@ -464,7 +464,7 @@ struct Connection::GoldChange {
 
     // The game itself changes the gold in the save. `atServer`: whether the server has made the same change.
     enum class AtServer { PerhapsChanged, Unchanged };
-    void changeGoldInSave(AtServer atServer) const {
+    void applyGoldChange(AtServer atServer) const {
         // When the save changes during a command, the game assumes that the server may have made the same change. If the server
         // has certainly not made it, wait until the command has ended.
         if (atServer == AtServer::Unchanged)
@@ -475,23 +475,23 @@ struct Connection::GoldChange {
     void changeGoldNow() const {
         const SaveTransaction together;
         markAsDone();
-        addGoldToSave(network, goldToAdd);
+        addGoldToSave(socialNetwork, goldToAdd);
     }
     void markAsDone() const {
         releaseReservedGold();
-        forgetGoldChange();
+        removePendingGoldChange();
     }
 
-    std::string network;
+    std::string socialNetwork;
     int goldToAdd; // negative if the player pays
-    OneTimeCallback forgetGoldChange, releaseReservedGold, notifyCaller;
+    OneTimeCallback removePendingGoldChange, releaseReservedGold, notifyCaller;
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game itself changes the gold in
 // the save. Calls `callback` when the request has ended.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change = GoldChange::begin(PellSocApi::network(), amount, callback);
-    const auto onEnded = [change](ServerAnswer& answer) { change.end(answer); };
+    const auto onEnded = [change](ServerAnswer& answer) { change.handleAnswer(answer); };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
@@ -499,33 +499,33 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 // save then contains 120 gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     // If the answer still contains 100 gold, the server has not added the 20.
-    const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.data) && goldToAdd != 0;
+    const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.receivedData) && goldToAdd != 0;
 
     // Copy the server's amount into the save.
     const bool isCopied = answer.applyIfContains({"coins"}); // false if the answer contains no usable amount
 
     if (!isCopied)
-        changeGoldInSave(AtServer::PerhapsChanged);
+        applyGoldChange(AtServer::PerhapsChanged);
     else if (hasServerIgnoredChange)
-        changeGoldInSave(AtServer::Unchanged);
+        applyGoldChange(AtServer::Unchanged);
     else
         markAsDone(); // the save now contains 120 gold
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
 // save still contains this change. Changes the gold now.
-void Connection::applyUnconfirmedGold() {
+void Connection::applyPendingGoldChanges() {
     const std::string network = PellSocApi::network();
-    const int amount = unconfirmedGoldOfEarlierRuns(network);
+    const int amount = pendingGoldLastSession(network);
     if (amount == 0) return;        // there is no such change
     const SaveTransaction together; // writes all changes to the disk in one step
-    removeUnconfirmedGoldFromSave(network, amount);
-    changeGoldOfEarlierRun(network, amount);
+    removePendingGoldFromSave(network, amount);
+    addMissingGold(network, amount);
 }
 
-void Connection::changeGoldOfEarlierRun(const std::string& network, int amount) {
+void Connection::addMissingGold(const std::string& network, int amount) {
     // If the game was closed while it was waiting for the answer, the server may already have changed the gold.
-    changeSaveWithoutCountingTwice([&] { addGoldToSave(network, amount); });
+    applyMissingChange([&] { addGoldToSave(network, amount); });
 }
 
 } // namespace hollyfen

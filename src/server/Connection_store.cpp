@@ -9,7 +9,7 @@
 #include "runtime/data/Json.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/ServerAnswer.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/BuySeedsPopupMobile.h"
@@ -38,9 +38,9 @@ void callOnWheelUpdated() { std::exchange(onWheelUpdated, {})(); }
 
 // The gold that the player gets for a product. `bonus`: additional gold during a sale.
 struct GoldAmount {
-    int withoutBonus = 0, bonus = 0;
+    int baseGold = 0, bonus = 0;
     // Not an int, because an old order can contain a very high bonus.
-    std::int64_t total() const { return std::int64_t(withoutBonus) + bonus; }
+    std::int64_t total() const { return std::int64_t(baseGold) + bonus; }
 };
 
 // Returns how much gold the player gets for a product that they buy for real money. Returns an empty value if there is no such
@@ -56,7 +56,7 @@ std::optional<GoldAmount> goldFor(const std::string& product) {
 
     // The game's list of packs does not contain the pack "sell_out". Its amount of gold is stored in ACTION_COINS_COUNT.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
-    if (isSalePack) return GoldAmount{.withoutBonus = Connection::ACTION_COINS_COUNT};
+    if (isSalePack) return GoldAmount{.baseGold = Connection::ACTION_COINS_COUNT};
 
     // The names of all other packs begin with "coins_pack_". The names of the day's offers begin with "coins_pack_action_". The
     // rest of the name is the pack's id.
@@ -67,7 +67,7 @@ std::optional<GoldAmount> goldFor(const std::string& product) {
     // Look up the pack in the game's list. An offer of the day never has a bonus.
     const int gold = SeedPacksList::getSeedPackById(packId)["count"].integer();
     if (gold <= 0) return std::nullopt; // the list does not contain this pack
-    return GoldAmount{.withoutBonus = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
+    return GoldAmount{.baseGold = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
 // Called when a player has paid for an order. Returns the amount of gold that the shop showed to the player before the purchase.
@@ -76,10 +76,10 @@ std::optional<GoldAmount> promisedGold(const rt::Value& order, const std::string
     // This is what the player would get for the product now.
     std::optional<GoldAmount> gold = goldFor(product);
 
-    // The player gets `withoutBonus` + `bonus`. So choose the bonus so that the sum is the promised amount.
+    // The player gets `baseGold` + `bonus`. So choose the bonus so that the sum is the promised amount.
     const int promisedTotal = order["gold"].integer();
     if (gold && promisedTotal > 0)
-        gold->bonus = promisedTotal - gold->withoutBonus;
+        gold->bonus = promisedTotal - gold->baseGold;
     else if (gold && order["bonus"].exists())
         gold->bonus = order["bonus"].integer(); // only orders of older versions of the game contain `bonus`
     return gold;
@@ -101,7 +101,7 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
     constexpr int count = 1;
     const auto onFailed = [failed](const rt::Value&) { failed(); };
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), count, product, "item", /*paid=*/nullptr,
-                                           {rt::permanentOwner(), onFailed});
+                                           {rt::permanentCallbackOwner(), onFailed});
 }
 
 // `network` and `owner`: social network and account of the player who has paid for an order; empty: those of the current player.
@@ -136,7 +136,7 @@ void showAndCountBoughtGold(const rt::Value& save, const std::string& product, i
 // Gold that a player has bought for real money.
 struct Connection::BoughtGold {
     void deliverTo(rt::Value& save) const;
-    void addToSave(rt::Value& save) const;
+    void addBoughtGold(rt::Value& save) const;
     void showAndUpload(const rt::Value& save) const;
     bool isOneTimeOffer() const { return product.starts_with(dayOfferPrefix); } // true if each player can buy it only once
 
@@ -147,7 +147,7 @@ struct Connection::BoughtGold {
 
 // -- gold for money
 
-bool Connection::canCreditProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
+bool Connection::canDeliverProduct(const std::string& itemName) { return goldFor(itemName).has_value(); }
 int Connection::goldInProduct(const std::string& itemName) { return int(goldFor(itemName).value_or(GoldAmount{}).total()); }
 
 void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
@@ -178,7 +178,7 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     // Open the buyer's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
     const SaveTransaction together; // writes all changes of the save to the disk in one step
-    rt::Value save = saveOfAccount(buyer.socialNetwork, buyer.accountId); // the save itself, not a copy
+    rt::Value save = findAccountSave(buyer.socialNetwork, buyer.accountId); // the save itself, not a copy
     if (!save.exists()) {
         logFailedDelivery(product); // this device does not have the save
         return false;
@@ -195,22 +195,22 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
 // Called when a player has paid for gold. Gives them the gold. `save` is the buyer's save.
 void Connection::BoughtGold::deliverTo(rt::Value& save) const {
     const bool isBuyerPlaying = buyer.isCurrentPlayer(); // false: another player has logged in since the purchase
-    addToSave(save);
+    addBoughtGold(save);
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(gold.total())); // reports the purchase to the statistics
     if (isBuyerPlaying) showAndUpload(save);                      // otherwise, the buyer sees the gold after their next login
 }
 
-void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    prepareLocalChange(save, buyer.socialNetwork); // the buyer's next command then also uploads the new gold
-    rt::Value user = save["user"];                 // a part of the save, not a copy
-    SaveRecord::addGold(user, double(gold.total()));
+void Connection::BoughtGold::addBoughtGold(rt::Value& save) const {
+    markSaveAsChanged(save, buyer.socialNetwork); // the buyer's next command then also uploads the new gold
+    rt::Value user = save["user"];                // a part of the save, not a copy
+    PlayerSave::addGold(user, double(gold.total()));
     if (isOneTimeOffer()) user.set("action_seeds", 1); // the player cannot buy this offer again
     SaveTransaction::write();                          // makes sure that the save is written to the disk
 }
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
 void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
-    showAndCountBoughtGold(save, product, gold.withoutBonus); // the quests count only the gold without the bonus
+    showAndCountBoughtGold(save, product, gold.baseGold); // the quests count only the gold without the bonus
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) syncPlayerData(); // sends the gold to the game server, which keeps the player's account
     if (isOneTimeOffer()) uploadSaveAfterOneTimeOffer(buyer.socialNetwork);
@@ -224,9 +224,9 @@ void Connection::uploadSaveAfterOneTimeOffer(const std::string& network) {
     const auto replaceOtherSave = [network] {
         // A guest, a player without an account, may now be choosing between the two saves in a dialog. Do not decide for them.
         const bool mayGuestBeChoosing = network == PellSocApi::NO && !hasServerStoredGuestSave();
-        if (!mayGuestBeChoosing) replaceSaveOnMobServer(network);
+        if (!mayGuestBeChoosing) forceSaveUpload(network);
     };
-    sendSaveToMobServer(network, {rt::permanentOwner(), replaceOtherSave});
+    sendSaveToMobServer(network, {rt::permanentCallbackOwner(), replaceOtherSave});
 }
 
 // -- the wheel of fortune

@@ -5,7 +5,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "runtime/anim/Time.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,7 +63,7 @@ void updateSecondsLeft(rt::Value& amulet, std::int64_t now) {
     if (wasClockWrongAtPurchase)
         restartAmulet(amulet, now); // the stored remaining time starts now
     else
-        amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
+        amulet.set(secondsLeftKey, PlayerSave::timeLeft(amulet));
 }
 
 // A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
@@ -110,7 +110,7 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
 
 // Shows one part of the save on the screen, with the function that normally shows new data from the server.
 void showPartOfSave(const rt::Value& save, const char* part) {
-    Connection::parseResponse(SaveRecord::selectMembers(save, {part}).copy());
+    Connection::parseResponse(PlayerSave::selectMembers(save, {part}).copy());
 }
 
 // -- free boosters, see `Booster::hoursUntilFreeItem`
@@ -128,7 +128,7 @@ void storeTimers(const rt::Value& timers) { Connection::save(rt::Value::record({
 // Gives the player a booster for free. `save` is the player's save.
 void giveFreeBooster(const rt::Value& save, int id) {
     Connection::uploadSaveWithNextCommand(); // otherwise the server's next answer would remove the booster again
-    const rt::Value entryInSave = SaveRecord::boosterEntry(save["user_boosters"], id);
+    const rt::Value entryInSave = PlayerSave::boosterEntry(save["user_boosters"], id);
     UserBoosters::addBooster(id, 1, entryInSave);
 }
 

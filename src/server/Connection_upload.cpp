@@ -11,7 +11,7 @@
 #include "server/GuestCommand.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/OneTimeCallback.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/SaveServerRequest.h"
 #include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
@@ -24,7 +24,7 @@
 namespace hollyfen {
 
 // Uploads a save to the save server.
-struct Connection::Upload {
+struct Connection::SaveUpload {
     void send() const;
     void enqueueAccountSave() const;
     void enqueueGuestSave() const;
@@ -36,10 +36,10 @@ struct Connection::Upload {
     static bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
     // The social network whose save is uploaded. The device has one save for each social network, and one for the guest ("no").
-    std::string networkOfSave;
-    std::string networkInRequest{}; // a social network that is only named in the request; empty: none
+    std::string socialNetworkOfSave;
+    std::string socialNetworkToSend{}; // a social network that is only named in the request; empty: none
     bool replacesOtherSave = false; // true: the server must store this save even if another device has uploaded a different one
-    SpinnerAfterwards spinner = SpinnerAfterwards::Hide;
+    SpinnerAction spinner = SpinnerAction::Hide;
     OneTimeCallback onEnded{{}}; // called after the upload, successful or not
 };
 
@@ -47,16 +47,16 @@ struct Connection::Upload {
 //
 // If the answer to a guest's command was lost, the server's save may contain changes that are missing on this device. The upload
 // would delete these changes. So the game first asks for the guest's data, and uploads the save only then.
-struct Connection::GuestUpload {
+struct Connection::GuestSaveUpload {
     rt::HttpRequest buildRequest();
     void handleAnswer(const std::string& text, int status);
     void onFailed() const;
 
     // Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
-    // The guest's save contains `KnownServerData` only in this case.
-    static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
+    // The guest's save contains `PlayerDataOnServer` only in this case.
+    static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(PlayerDataOnServer::readFrom(guestSave)); }
     // From now on, `mayLackServerChanges` returns false.
-    static void markAsSafeToUpload(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
+    static void markAsSafeToUpload(rt::Value guestSave) { PlayerDataOnServer::removeServerDataFrom(guestSave); }
     rt::HttpRequest createGuestDataRequest();
     void handleGuestDataAnswer(const std::string& text, int status);
     void startUpload(const rt::Value& guestSave);
@@ -66,11 +66,11 @@ struct Connection::GuestUpload {
     static void openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
     static void replaceOtherSave();
     static void useSaveOfOtherDevice(rt::Value otherSave);
-    static void keepIdsOfThisDevice(rt::Value& otherSave);
+    static void copyDeviceIdsTo(rt::Value& otherSave);
 
-    const Upload upload;
+    const SaveUpload upload;
     std::shared_ptr<Command> guestDataRequest{}; // asks for the guest's data; null: this is not needed, or has already ended
-    KnownServerData uploadedData{};
+    PlayerDataOnServer uploadedData{};
 };
 
 namespace {
@@ -96,12 +96,12 @@ std::string signedInPlayerId() { return Networking::gameService ? Networking::ga
 void loadAndShowGuestProgress() {
     Connection::clearUserData(PellSocApi::NO); // also loads the player's data from the new save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    Connection::applyUnconfirmedChanges(); // for example a level win, which can also add progress to the quests
+    Connection::applyPendingChanges(); // for example a level win, which can also add progress to the quests
 }
 
 // Updates the map as soon as the dialog in front of it has closed.
 void updateMapAfterDialog() {
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingFrames, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), dialogClosingFrames, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -113,85 +113,85 @@ void updateMapAfterDialog() {
 
 // Uploads the player's current save. `social`: the player's social network; empty: the server does not get its name.
 void Connection::sendSaveToMobServer(const std::string& social, OwnedCallback<> callback) {
-    Upload{.networkOfSave = PellSocApi::network(), .networkInRequest = social, .onEnded = OneTimeCallback(callback)}.send();
+    SaveUpload{.socialNetworkOfSave = PellSocApi::network(), .socialNetworkToSend = social, .onEnded = OneTimeCallback(callback)}
+        .send();
 }
 
-void Connection::replaceSaveOnMobServer(const std::string& social) {
-    Upload{.networkOfSave = PellSocApi::network(), .networkInRequest = social, .replacesOtherSave = true}.send();
+void Connection::forceSaveUpload(const std::string& social) {
+    SaveUpload{.socialNetworkOfSave = PellSocApi::network(), .socialNetworkToSend = social, .replacesOtherSave = true}.send();
 }
 
 // Sends the player's save to the save server, which keeps a copy of it. The save contains the player's progress. This function
 // only puts the request into a queue, and `onEnded` is called after the upload.
-void Connection::Upload::send() const {
+void Connection::SaveUpload::send() const {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_SAVE, "force", replacesOtherSave);
 
     // Do not upload a temporary save. The game uses such a save until it has received the player's real progress, which the
     // upload would replace on the server.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(networkOfSave));
+    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(socialNetworkOfSave));
     if (mustNotUpload) return onEnded(); // there is no upload to wait for
 
     // The uploaded save must contain the player's id at the device's game services (achievements and leaderboards).
-    updateGameServicePlayer(networkOfSave);
+    updateGameServiceId(socialNetworkOfSave);
 
     // "NO" stands for a guest, a player without a login.
-    if (networkOfSave == PellSocApi::NO)
+    if (socialNetworkOfSave == PellSocApi::NO)
         enqueueGuestSave();
     else
         enqueueAccountSave();
 }
 
-void Connection::Upload::enqueueAccountSave() const {
+void Connection::SaveUpload::enqueueAccountSave() const {
     const auto answered = [upload = *this](const std::string& text, int status) {
         upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status).content);
     };
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.networkOfSave)); }, answered,
+        MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.socialNetworkOfSave)); }, answered,
         [upload = *this] { upload.onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
 // Returns the request that uploads `save` to the save server.
-rt::HttpRequest Connection::Upload::createRequest(const rt::Value& save) const {
+rt::HttpRequest Connection::SaveUpload::createRequest(const rt::Value& save) const {
     return SaveServerRequest{.method = MOBILE_METHOD_SAVE,
                              .save = save,
                              .gameServiceId = save["gs_uid"].text(), // the player's id at the device's game services
-                             .socialNetwork = networkInRequest,      // empty if the caller has not named a network
+                             .socialNetwork = socialNetworkToSend,   // empty if the caller has not named a network
                              // The player's id for the statistics. A guest (a player without a login) sends no such id.
                              .statisticsId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
                              .replacesOtherSave = replacesOtherSave}
         .toHttpRequest();
 }
 
-void Connection::Upload::onAnswer(const rt::Value& answer) const {
+void Connection::SaveUpload::onAnswer(const rt::Value& answer) const {
     if (replacesOtherSave) return; // the server has replaced its save, and nobody waits for this
     if (checkUrgentDialog(answer)) return;
     onSendComplete(answer);
 }
 
-void Connection::Upload::onSendComplete(const rt::Value& answer) const {
+void Connection::SaveUpload::onSendComplete(const rt::Value& answer) const {
     onEnded();
     const bool isGuest = PellSocApi::isNO(), isDialogOpen = SyncDialog::isSync;
-    if (isSaveConflict(answer) && isGuest && !isDialogOpen) GuestUpload::letPlayerChooseSave(answer);
+    if (isSaveConflict(answer) && isGuest && !isDialogOpen) GuestSaveUpload::letPlayerChooseSave(answer);
     Log::i("Try SendAdLinkData 1");
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
-    if (spinner == SpinnerAfterwards::Hide) LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (spinner == SpinnerAction::Hide) LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
-void Connection::Upload::onFailed() const {
+void Connection::SaveUpload::onFailed() const {
     onSendMobRequestError(spinner);
     onEnded();
 }
 
-void Connection::onSendMobRequestError(SpinnerAfterwards spinner) {
+void Connection::onSendMobRequestError(SpinnerAction spinner) {
     Log::w("[Connection] onSendMobRequestError!");
-    if (spinner == SpinnerAfterwards::Hide)
-        LevelLoadingPanel::getInstance().hideWithoutCook(LevelLoadingPanel::discardSuperImmortal);
+    if (spinner == SpinnerAction::Hide) LevelLoadingPanel::getInstance().hideWithoutCook(LevelLoadingPanel::discardSuperImmortal);
 }
 
 // -- uploading the guest's save
 
-void Connection::Upload::enqueueGuestSave() const {
-    const auto upload = std::make_shared<GuestUpload>(GuestUpload{*this});
+void Connection::SaveUpload::enqueueGuestSave() const {
+    const auto upload = std::make_shared<GuestSaveUpload>(GuestSaveUpload{*this});
     rememberGuestUpload(upload);
     ServerLoader::getInstance().enqueue(
         MOBILE_BACKEND, [upload] { return upload->buildRequest(); },
@@ -201,26 +201,26 @@ void Connection::Upload::enqueueGuestSave() const {
 
 // Returns the request that uploads the guest's save. If the save may lack changes that the server has made, returns a request for
 // these changes instead, because the upload would delete them. In this case, the function is called again after the answer.
-rt::HttpRequest Connection::GuestUpload::buildRequest() {
+rt::HttpRequest Connection::GuestSaveUpload::buildRequest() {
     const rt::Value save = loadGuestSave();  // the save itself, not a copy
     const bool isGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
     if (isGuest && mayLackServerChanges(save)) return createGuestDataRequest();
-    markAsSafeToUpload(save);             // after the upload, the server has the same data as this device
-    uploadedData = KnownServerData(save); // `handleAnswer` needs to know what was uploaded
+    markAsSafeToUpload(save);                // after the upload, the server has the same data as this device
+    uploadedData = PlayerDataOnServer(save); // `handleAnswer` needs to know what was uploaded
     return upload.createRequest(save);
 }
 
 // Asks the server for the guest's data. `handleGuestDataAnswer` handles the answer.
-rt::HttpRequest Connection::GuestUpload::createGuestDataRequest() {
+rt::HttpRequest Connection::GuestSaveUpload::createGuestDataRequest() {
     guestDataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
     return guestDataRequest->buildRequest();
 }
 
-void Connection::GuestUpload::handleAnswer(const std::string& text, int status) {
+void Connection::GuestSaveUpload::handleAnswer(const std::string& text, int status) {
     if (guestDataRequest) return handleGuestDataAnswer(text, status);
     const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
-    const bool hasStoredSave = isAccepted && !Upload::isSaveConflict(answer);
-    guestSaveOnServer() = hasStoredSave ? uploadedData : KnownServerData();
+    const bool hasStoredSave = isAccepted && !SaveUpload::isSaveConflict(answer);
+    guestSaveOnServer() = hasStoredSave ? uploadedData : PlayerDataOnServer();
     upload.onAnswer(answer);
 }
 
@@ -229,7 +229,7 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 //
 // So before such an upload, the game asks the server for the guest's data. `text` is the answer. Writes this data into the save,
 // and then uploads the save.
-void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int status) {
+void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text, int status) {
     guestDataRequest->handleAnswer(text, status); // writes the data into the save
     const rt::Value save = loadGuestSave();
 
@@ -247,13 +247,13 @@ void Connection::GuestUpload::handleGuestDataAnswer(const std::string& text, int
 
 // Tells the queue to call `buildRequest` again. Because the save is now marked as safe to upload, `buildRequest` creates the
 // upload.
-void Connection::GuestUpload::startUpload(const rt::Value& guestSave) {
+void Connection::GuestSaveUpload::startUpload(const rt::Value& guestSave) {
     markAsSafeToUpload(guestSave);
     guestDataRequest = nullptr; // the next answer belongs to the upload
     ServerLoader::getInstance().sendFollowUpRequest();
 }
 
-void Connection::GuestUpload::onFailed() const {
+void Connection::GuestSaveUpload::onFailed() const {
     guestSaveOnServer() = {}; // the server may have stored the save or not
     upload.onFailed();
 }
@@ -268,14 +268,14 @@ void Connection::uploadGuestSave(const std::string& network) {
 void Connection::uploadGuestSaveIfOutdated() {
     const bool isUploadQueued = !queuedGuestUpload.expired();
     const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(load()));
-    if (mustUpload) Upload{.networkOfSave = PellSocApi::NO, .spinner = SpinnerAfterwards::Keep}.send();
+    if (mustUpload) SaveUpload{.socialNetworkOfSave = PellSocApi::NO, .spinner = SpinnerAction::Keep}.send();
     hasGuestSentCommand = true; // the caller sends a command next
 }
 
 bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); }
 
-KnownServerData& Connection::guestSaveOnServer() {
-    static KnownServerData copy;
+PlayerDataOnServer& Connection::guestSaveOnServer() {
+    static PlayerDataOnServer copy;
     return copy;
 }
 
@@ -283,7 +283,7 @@ KnownServerData& Connection::guestSaveOnServer() {
 
 // Called when the player has played on two devices without a login, and the saves on these devices differ. Lets the player choose
 // one of the two saves. `answer["save"]` is the save of the other device, which the server has sent.
-void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
+void Connection::GuestSaveUpload::letPlayerChooseSave(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!"); // "rewrite" is the server's word for this case
 
     // Read the other device's save. The server can send it as a record, or as a JSON text.
@@ -292,7 +292,7 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
 
     // The player cannot choose a damaged save. So do nothing: the player keeps the save on this device, and the server keeps the
     // other one.
-    if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
+    if (!PlayerSave::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
     // Without a login, the player cannot choose the save of an account. So replace it by the save on this device. The account
     // loses nothing, because its progress is stored on another server.
@@ -307,7 +307,7 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
 }
 
 // Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
-void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
+void Connection::GuestSaveUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
     SyncDialog::onDevice1Callback = replaceOtherSave;
     SyncDialog::onDevice2Callback = [otherSave] { useSaveOfOtherDevice(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
@@ -318,19 +318,19 @@ void Connection::GuestUpload::openSaveChoiceDialog(const rt::Value& otherSave, c
 
 // The player continues with the save on this device. Uploads it, so that it replaces the other device's save on the save server.
 // If the other save belongs to an account, the account loses nothing: the game server stores the progress of all accounts.
-void Connection::GuestUpload::replaceOtherSave() {
+void Connection::GuestSaveUpload::replaceOtherSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
-    Upload{.networkOfSave = PellSocApi::NO, .replacesOtherSave = true}.send();
+    SaveUpload{.socialNetworkOfSave = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
 // Called when a guest (a player without a login) has played on two devices, and has chosen the progress from the other device in
 // a dialog. Replaces the progress on this device with `otherSave`.
-void Connection::GuestUpload::useSaveOfOtherDevice(rt::Value otherSave) {
+void Connection::GuestSaveUpload::useSaveOfOtherDevice(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together; // writes all changes to the disk at the end of this function
 
     // Replace the guest's save on this device. The device also has a save for each social network, and these stay as they are.
-    keepIdsOfThisDevice(otherSave); // the servers know the guest by these ids
+    copyDeviceIdsTo(otherSave); // the servers know the guest by these ids
     replaceSave(otherSave, /*network=*/PellSocApi::NO);
 
     // Show the new progress, unless the player has logged in while the dialog was open.
@@ -341,10 +341,10 @@ void Connection::GuestUpload::useSaveOfOtherDevice(rt::Value otherSave) {
 }
 
 // Copies to `otherSave` the ids by which the servers know the guest on this device.
-void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
+void Connection::GuestSaveUpload::copyDeviceIdsTo(rt::Value& otherSave) {
     const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
     otherSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
-    otherSave.set(accountForGuestProgressKey, deviceSave[accountForGuestProgressKey]);
+    otherSave.set(linkedAccountKey, deviceSave[linkedAccountKey]);
     if (lastAccountId.exists()) otherSave["user"].set("uid", lastAccountId);
 }
 
@@ -352,7 +352,7 @@ void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
 
 // Called before the game sends the save to the save server. The save must contain the id of the player who is signed in to the
 // device's game services (achievements and leaderboards).
-void Connection::updateGameServicePlayer(const std::string& network) {
+void Connection::updateGameServiceId(const std::string& network) {
     const bool isGuest = network == PellSocApi::NO;
     if (isGuest)
         openSaveOfGameServicePlayer(); // each player of the game services has a guest save of their own

@@ -1,6 +1,6 @@
 #include "server/GuestCommand.h"
 
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 
 #include <stdexcept>
 
@@ -8,26 +8,26 @@ namespace hollyfen {
 
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     mayHaveBeenExecuted_ = true;
-    possibleServerData_ = KnownServerData::readFrom(save);
+    serverDataFromSave_ = PlayerDataOnServer::readFrom(save);
     serverData_ = findServerData();
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    markServerDataAsUncertain(save);
+    storeServerDataGuesses(save);
     return createHttpRequest(name_, parameters_);
 }
 
 // The save server will carry out the command on its copy of the guest's save. Returns the data in this copy, because the game
 // later compares the server's answer with it.
-KnownServerData Connection::GuestCommand::findServerData() const {
+PlayerDataOnServer Connection::GuestCommand::findServerData() const {
     // After a lost answer, the server's copy may have changed. The game then sends the command "up" to find out what it contains.
     const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && wasEarlierAnswerLost();
-    return isAskingAfterLostAnswer ? possibleServerData_ : guestSaveOnServer();
+    return isAskingAfterLostAnswer ? serverDataFromSave_ : guestSaveOnServer();
 }
 
 // The command may change the server's copy, so this copy is unknown until the answer arrives. The game may also be closed before
 // the answer. So stores in the save what the server may have.
-void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
+void Connection::GuestCommand::storeServerDataGuesses(rt::Value save) const {
     guestSaveOnServer() = {};
-    KnownServerData::eitherOf(possibleServerData_, serverData_).writeTo(save);
+    PlayerDataOnServer::combineGuesses(serverDataFromSave_, serverData_).writeTo(save);
     SaveTransaction::write();
 }
 
@@ -36,7 +36,7 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 // into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     rt::Value save = load();
-    SaveRecord::removeInvalidMembers(answer, save);
+    PlayerSave::removeInvalidMembers(answer, save);
 
     // The answer contains either all data of the guest, or only what the command has changed.
     const bool hasAllData = containsPlayerData(answer);
@@ -60,27 +60,27 @@ void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.goldServerMayTake);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
-    const KnownServerData dataToCompare = serverData_.afterUsing(usedBooster_);
+    const PlayerDataOnServer dataToCompare = serverData_.afterUsing(usedBooster_);
     dataToCompare.addLocalChangesTo(answer, save);
 }
 
 // The server has used outdated data of this guest. So the answer must not replace the data on this device.
 void Connection::GuestCommand::keepOwnData(rt::Value answer) {
-    KnownServerData::removePlayerData(answer);
+    PlayerDataOnServer::removePlayerData(answer);
     serverData_ = {}; // the game does not know which data the server has now
 }
 
-void Connection::GuestCommand::markAsNotExecuted() {
-    // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
+void Connection::GuestCommand::onRequestNotExecuted() {
+    // Remove the uncertain version of the server's data that `storeServerDataGuesses` has added to the save.
     if (mayHaveBeenExecuted_) {
-        rt::Value save = load(network_);
-        possibleServerData_.writeTo(save);
+        rt::Value save = load(socialNetwork_);
+        serverDataFromSave_.writeTo(save);
     }
     mayHaveBeenExecuted_ = false;
 }
 
-void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
-    if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
+void Connection::GuestCommand::storePossibleServerData(const rt::Value& saveBefore, rt::Value save) const {
+    if (wasEarlierAnswerLost()) return Command::storePossibleServerData(saveBefore, save);
     markAsSafeToUpload(save); // the game has made the same changes as the server
 }
 

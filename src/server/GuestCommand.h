@@ -8,7 +8,7 @@ namespace hollyfen {
 // on this copy. `Connection::sendCommand` has already updated this copy, so a guest's command consists of a single request.
 //
 // If the answer is lost, the game does not know whether the command has changed the server's copy. The guest's save then contains
-// the member `known_to_server`, see `KnownServerData`. Before the next upload, the game sends the command "up" to get the
+// the member `known_to_server`, see `PlayerDataOnServer`. Before the next upload, the game sends the command "up" to get the
 // server's copy, so that the upload does not delete the server's changes.
 struct Connection::GuestCommand final : Command {
     using Command::Command;
@@ -16,23 +16,23 @@ struct Connection::GuestCommand final : Command {
 private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     void applyAnswer(rt::Value answer) override;
-    KnownServerData findServerData() const;
-    void markServerDataAsUncertain(rt::Value save) const;
+    PlayerDataOnServer findServerData() const;
+    void storeServerDataGuesses(rt::Value save) const;
     void addChangesUnknownToServer(rt::Value& answer);
     void keepOwnData(rt::Value answer);
-    bool wasEarlierAnswerLost() const { return bool(possibleServerData_); }
+    bool wasEarlierAnswerLost() const { return bool(serverDataFromSave_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
-    static void markAsSafeToUpload(rt::Value& save) { KnownServerData::removeFrom(save); }
+    static void markAsSafeToUpload(rt::Value& save) { PlayerDataOnServer::removeServerDataFrom(save); }
 
     bool mayHaveBeenExecuted() const override { return mayHaveBeenExecuted_; }
-    void markAsNotExecuted() override;
-    void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const override;
+    void onRequestNotExecuted() override;
+    void storePossibleServerData(const rt::Value& saveBefore, rt::Value save) const override;
 
     bool mayHaveBeenExecuted_ = false;
     // The versions of the guest's data that the server may have because the answer to an earlier command was lost. Empty: no
     // answer was lost.
-    KnownServerData possibleServerData_;
+    PlayerDataOnServer serverDataFromSave_;
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr const char* gameStartIdStorageName = "StartID";
+constexpr const char* launchDataKey = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
 // maps a part of the result to the device name that is sent to the servers. The first match is used. The last row always matches.
@@ -41,7 +41,7 @@ std::string storeAndReturnId(const char* key, const std::string& id) {
 std::string createAndStoreGameStartId() {
     const std::string id = MobileDevicePropertiesUtil::getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
     Log::i("getIdForStartTrack id:", id);
-    SharedManager::setSetting(gameStartIdStorageName, "startID", id);
+    SharedManager::setSetting(launchDataKey, "startID", id);
     return id;
 }
 
@@ -94,11 +94,11 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
 
     // If no id is stored, create and store one. The second report then finds it. If the game is closed before the second report,
     // the next start uses the same id again.
-    const std::string storedId = SharedManager::getSetting(gameStartIdStorageName, "startID").text();
+    const std::string storedId = SharedManager::getSetting(launchDataKey, "startID").text();
     if (storedId.empty()) return createAndStoreGameStartId();
 
     // The second report is the last one that needs the id. Delete it, so that the next start gets a new id.
-    if (reportCount > 1) SharedManager::clear(gameStartIdStorageName);
+    if (reportCount > 1) SharedManager::clear(launchDataKey);
     return storedId;
 }
 

@@ -39,9 +39,9 @@ constexpr const char* configBuildNumber = "1.3.1";
 // Name of the setting that is true until the analytics server has received the report about the installation of the game.
 constexpr const char* unreportedInstallationKey = "untold_installation";
 
-rt::Owner networkListenerOwner;
+rt::CallbackOwner networkListenerOwner;
 bool connectionTypeChecked = false;
-bool& hasContinuedGameStart = connectionTypeChecked; // a clearer name for this variable
+bool& isGameStartFinished = connectionTypeChecked; // a clearer name for this variable
 
 // The statistics code writes its messages to `SimpleLogger`. Sends these messages to the game's normal log (`Log`). Each letter
 // stands for a kind of message, for example "e" for an error and "w" for a warning.
@@ -141,8 +141,8 @@ void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
 
     // Report through which link the player has found the game.
-    OrvoReferral::init();   // finds out the link
-    OrvoReferral::report(); // before `reportInstallation`, which also sends a part of the link
+    OrvoReferral::init();               // finds out the link
+    OrvoReferral::reportToStatistics(); // before `reportInstallation`, which also sends a part of the link
 
     // Store what kind of device this is. The game sends this to the servers later.
     device_is_tablet = Device::getDeviceType(); // "1" for a tablet, otherwise "0"
@@ -207,8 +207,8 @@ void MobileNetworkingManager::signInToGameServices() {
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
 
     // After 30 seconds, continue without the sign-in.
-    rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
-        if (!hasContinuedGameStart) hideSpinnerAndContinueStart();
+    rt::timers().afterMilliseconds(signInTimeout, rt::permanentCallbackOwner(), [] {
+        if (!isGameStartFinished) hideSpinnerAndContinueStart();
     });
 
     // Sign in. The callback is called at the end, even if the sign-in has failed.
@@ -237,14 +237,14 @@ void MobileNetworkingManager::submitScore(int score) {
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
     if (!isPlayerWaiting) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
-    if (hasContinuedGameStart) return;
-    hasContinuedGameStart = true;
-    continueStart();
+    if (isGameStartFinished) return;
+    isGameStartFinished = true;
+    finishGameStart();
 }
 
 // Called once at the start of the game, when the sign-in to the device's game services has ended or is not possible. Sends the
 // first requests to the servers, and opens the first windows.
-void MobileNetworkingManager::continueStart() {
+void MobileNetworkingManager::finishGameStart() {
     // During a login, the game asks the servers for sales and the like. A player who has never logged in needs them now.
     const bool hasNeverLoggedIn = !hasEverLoggedIn();
     if (hasNeverLoggedIn)

@@ -67,7 +67,7 @@ private:
     // continues the start of the game.
     static void hideSpinnerAndContinueStart() { checkConnectionType(); }
     static void checkConnectionType(); // in spite of its name, this function does not check the connection
-    static void continueStart();
+    static void finishGameStart();
     static void sendFirstRequestsOfGuest();
     static void reportStartAndGetOffers();
     static void ktAppStart();
@@ -78,7 +78,7 @@ private:
     static void updateLoginHistory();
 
     static void logInIfOnline(const std::string& network);
-    static void logInOrUnlockGame(const std::string& network);
+    static void tryToLogIn(const std::string& network);
     static void logIn(const std::string& network);
     static void openLoginPage(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
@@ -104,18 +104,18 @@ private:
     static void onUpgradeChecked() { loadProgress(); }
     static void loadProgress();
     static void logInToGameServer();
-    static void unlockGameAfterAuth();
+    static void listenForLoginEnd();
     static void restartSpinner();
     static void showSpinnerLonger();
-    static void continueWithSameSave();
+    static void continueWithCurrentSave();
     static void unlockGame();
 
     // True while the player must wait for the end of a login. False while a login is running in the background.
     static inline bool isPlayerWaiting = false;
     // `runningLogin` owns the callbacks of the running login to a social network; null: no such login is running.
-    // `runningPlayerLoad` owns the callbacks that load the player's data after the login. Replacing an owner cancels its pending
-    // callbacks.
-    static inline std::unique_ptr<rt::Owner> runningLogin, runningPlayerLoad;
+    // `loadingCallbackOwner` owns the callbacks that load the player's data after the login. Replacing an owner cancels its
+    // pending callbacks.
+    static inline std::unique_ptr<rt::CallbackOwner> runningLogin, loadingCallbackOwner;
 };
 
 } // namespace hollyfen

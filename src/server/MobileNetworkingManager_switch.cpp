@@ -117,7 +117,7 @@ bool hasOtherPlayerLoggedInDuringLevel(const std::string& network, LoginOutcome 
 }
 
 // Returns true for the code of a social network, and for "no", the code for playing without one.
-bool isNetworkCode(const std::string& text) { return PellSocApi::getNetworkNameByKey(text) == text; }
+bool isSocialNetworkCode(const std::string& text) { return PellSocApi::getNetworkNameByKey(text) == text; }
 
 // From now on, the game uses the save for this social network. The next login also loads the player's data.
 void useSaveOf(const std::string& network) {
@@ -214,7 +214,7 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
     Log::i("addListener tryRestoreSocSession");
 
     // When a lost internet connection returns, log the player in to the social network again, for example to Facebook.
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentCallbackOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
 
@@ -228,7 +228,7 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
 
     // The login to our own game server can fail even if the internet connection works. If it has failed, try again once a minute,
     // but not while the player is waiting for another login or is in a level.
-    rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
+    rt::clock().everySeconds(authRetryInterval, rt::permanentCallbackOwner(), [] {
         if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth();
     });
 }
@@ -241,7 +241,7 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
 // The player must wait until `unlockGame` is called. This happens at the end of each login or logout, successful or not.
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
-    if (!isNetworkCode(network)) return; // there is no such social network
+    if (!isSocialNetworkCode(network)) return; // there is no such social network
 
     // Let the player wait.
     isPlayerWaiting = true;
@@ -256,13 +256,13 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
 
 // Logs the player in to the social network. Without an internet connection, the player continues with the current save.
 void MobileNetworkingManager::logInIfOnline(const std::string& network) {
-    if (NetworkChecker::isOnline()) return logInOrUnlockGame(network);
+    if (NetworkChecker::isOnline()) return tryToLogIn(network);
     Log::i("continueConnection:: no network available");
-    continueWithSameSave();
+    continueWithCurrentSave();
 }
 
 // Logs the player in to the social network. If the login cannot even start, the player does not have to wait for it any more.
-void MobileNetworkingManager::logInOrUnlockGame(const std::string& network) {
+void MobileNetworkingManager::tryToLogIn(const std::string& network) {
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
         logIn(network);
@@ -276,7 +276,7 @@ void MobileNetworkingManager::logInOrUnlockGame(const std::string& network) {
 void MobileNetworkingManager::logIn(const std::string& network) {
     // Stop an earlier login. Its callbacks belong to the old `runningLogin`, so they are not called any more.
     rt::timers().cancel(loginRetryTimer);
-    runningLogin = std::make_unique<rt::Owner>();
+    runningLogin = std::make_unique<rt::CallbackOwner>();
 
     const bool wasLoggedIn = network == PellSocApi::network();
     if (!wasLoggedIn) return openLoginPage(network);
@@ -331,7 +331,7 @@ void MobileNetworkingManager::onNewNetworkLoginEnded(const std::string& network,
 // The current player continues. Some time later, the game asks the social network again who is logged in.
 void MobileNetworkingManager::postponeLogin() {
     retryLoginLater();
-    continueWithSameSave();
+    continueWithCurrentSave();
 }
 
 // The player is logged in again to the same social network as before.
@@ -353,7 +353,7 @@ void MobileNetworkingManager::showLoginToast(const std::string& network) {
 void MobileNetworkingManager::onNewNetworkLoginFailed(LoginOutcome outcome) {
     if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
     unlockGame();
-    continueWithSameSave();
+    continueWithCurrentSave();
 }
 
 // The player could not log in again to the current social network. They keep the account's save, unless the social network has
@@ -361,12 +361,12 @@ void MobileNetworkingManager::onNewNetworkLoginFailed(LoginOutcome outcome) {
 void MobileNetworkingManager::onSessionNotRestored(LoginOutcome outcome) {
     if (outcome == LoginOutcome::Refused) return goOffline();
     if (outcome == LoginOutcome::Unknown) retryLoginLater();
-    continueWithSameSave();
+    continueWithCurrentSave();
 }
 
 void MobileNetworkingManager::retryLoginLater() {
     rt::timers().cancel(loginRetryTimer);
-    loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentOwner(), [] {
+    loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentCallbackOwner(), [] {
         if (NetworkChecker::isOnline()) logInToNetworkAgain(); // otherwise the login starts as soon as the connection is back
     });
     loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
@@ -378,7 +378,7 @@ void MobileNetworkingManager::logInToNetworkAgain() {
 }
 
 // Ends a login that has changed nothing: the player keeps the same social network, account and save.
-void MobileNetworkingManager::continueWithSameSave() {
+void MobileNetworkingManager::continueWithCurrentSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
 
     // Hides the spinner, and lets the player continue. If another login has started in the meantime, that login does this.
@@ -388,7 +388,7 @@ void MobileNetworkingManager::continueWithSameSave() {
     };
 
     // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately.
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), spinnerHideDelayFrames, unlockUnlessNextLogin,
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), spinnerHideDelayFrames, unlockUnlessNextLogin,
                                  TimeoutUtil::CancelledByBackKey::No);
 }
 
@@ -404,7 +404,7 @@ void MobileNetworkingManager::goOffline() {
 
     // Switch to the guest's save. If the player is already a guest, this save is open, and they only have to continue.
     if (PellSocApi::isNO())
-        continueWithSameSave();
+        continueWithCurrentSave();
     else
         onNetworkSwitchDone(PellSocApi::NO);
 
@@ -454,7 +454,7 @@ void MobileNetworkingManager::switchToSaveOfNetwork(const std::string& network) 
 
 // Stops everything that the game is still doing for the previous player, and deletes this player's data from memory.
 void MobileNetworkingManager::endPreviousSession() {
-    runningPlayerLoad.reset();       // otherwise an unfinished login would continue as soon as its request is cancelled
+    loadingCallbackOwner.reset();    // otherwise an unfinished login would continue as soon as its request is cancelled
     forgetPlayer();                  // also cancels the requests
     FriendsManager::instance() = {}; // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
@@ -478,18 +478,18 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     // All callbacks below belong to this owner. The new owner replaces the old one, so the callbacks of an earlier login are not
     // called any more.
-    runningPlayerLoad = std::make_unique<rt::Owner>();
+    loadingCallbackOwner = std::make_unique<rt::CallbackOwner>();
 
     // While the player waits, they see a spinner that disappears after seven seconds. Loading can take longer. So show the
     // spinner longer when the first friends have arrived.
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, runningPlayerLoad.get(), showSpinnerLonger);
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loadingCallbackOwner.get(), showSpinnerLonger);
 
     // Start to load the data. `onLoaded` is called at the end.
     const auto onLoaded = [nextStep] {
         loadMissingFriendsLater(); // if a request has failed
         nextStep();
     };
-    PellSocApi::init(startParams, {runningPlayerLoad.get(), onLoaded});
+    PellSocApi::init(startParams, {loadingCallbackOwner.get(), onLoaded});
 }
 
 // If a request to the social network has failed, repeats the login in the background after some time. This login loads the
@@ -507,7 +507,7 @@ void MobileNetworkingManager::onSessionRestored() {
     // Usually, the game already has the progress. Then the player simply continues.
     if (isProgressLoaded()) {
         Connection::loadFriendLevels(); // the social network has sent the friends, but not their levels
-        return continueWithSameSave();
+        return continueWithCurrentSave();
     }
 
     // During a level, loading the progress would disturb the player. So log in again later.
@@ -531,7 +531,7 @@ void MobileNetworkingManager::onSocApiInited() {
     } else {
         // The player may have played without a login before. Ask the save server whether the account gets this progress, which
         // the server calls an upgrade. Then call `loadProgress`, unless the player has logged in or out again in the meantime.
-        const OwnedCallback<> loadProgressIfStillLoggedIn(runningPlayerLoad.get(), onUpgradeChecked);
+        const OwnedCallback<> loadProgressIfStillLoggedIn(loadingCallbackOwner.get(), onUpgradeChecked);
         Connection::offerGuestProgressToAccount(loadProgressIfStillLoggedIn);
     }
 }
@@ -551,15 +551,15 @@ void MobileNetworkingManager::loadProgress() {
 // then.
 void MobileNetworkingManager::logInToGameServer() {
     showSpinnerLonger();
-    unlockGameAfterAuth(); // must be called before the login, because the login can end immediately
+    listenForLoginEnd(); // must be called before the login, because the login can end immediately
     Main::updateGameState();
 }
 
 // Lets the player continue as soon as the login to the game server has ended. The event AUTH_OK reports this end.
-void MobileNetworkingManager::unlockGameAfterAuth() {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, runningPlayerLoad.get(), [] {
+void MobileNetworkingManager::listenForLoginEnd() {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loadingCallbackOwner.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK,
-                                            runningPlayerLoad.get()); // a repeated login needs no unlocking
+                                            loadingCallbackOwner.get()); // a repeated login needs no unlocking
         unlockGame();
     });
 }
@@ -608,7 +608,7 @@ void MobileNetworkingManager::forgetPlayer() {
 
     // Cancel all requests to the servers. This must be the first step, because the requests belong to the previous player.
     ServerLoader::getInstance().cancelCurrentLoad();
-    SyncDialog::discardSaveConflict(); // closes the dialog in which the player chooses between two saves
+    SyncDialog::closeWithoutChoice(); // closes the dialog in which the player chooses between two saves
 
     // Delete the mail, the gifts, and a post that the player has not published yet.
     UserMail::removeAll();

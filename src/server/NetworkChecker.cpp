@@ -36,8 +36,8 @@ void NetworkChecker::showAccountNotLoaded() {
     showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
 }
 
-NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onPingResult(reachable); }) {
-    monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
+NetworkChecker::NetworkChecker() : pingSender_({}, pingInterval, [this](bool reachable) { onConnectionChecked(reachable); }) {
+    pingSender_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
 }
 
 void NetworkChecker::setPingUrl(const std::string& address) {
@@ -46,7 +46,7 @@ void NetworkChecker::setPingUrl(const std::string& address) {
     startChecking();
 }
 
-double NetworkChecker::immediatePingTimeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
+double NetworkChecker::pingTimeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
 
 bool NetworkChecker::networkAvailable(bool showToast) const {
     if (!isAvailable_ && showToast) showNoNetwork();
@@ -60,12 +60,12 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
 void NetworkChecker::startChecking(bool forced) {
     const bool hasServer = !pingUrl_.empty();
     if (hasServer) {
-        monitor_.setUrl(pingUrl_);
-        monitor_.start(); // sends the requests
+        pingSender_.setUrl(pingUrl_);
+        pingSender_.start(); // sends the requests
     } else {
         // Without a server, the game stays offline.
-        monitor_.stop();
-        onPingResult(/*reachable=*/false);
+        pingSender_.stop();
+        onConnectionChecked(/*reachable=*/false);
     }
     if (forced) reportStatusSoon();
 }
@@ -73,13 +73,13 @@ void NetworkChecker::startChecking(bool forced) {
 // Dispatches the event STATUS within a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
 void NetworkChecker::reportStatusSoon() {
     rt::timers().cancel(statusReportTimer_);
-    statusReportTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] {
+    statusReportTimer_ = rt::timers().afterMilliseconds(pingTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         reportStatus();
     });
 }
 
-void NetworkChecker::onPingResult(bool reachable) {
+void NetworkChecker::onConnectionChecked(bool reachable) {
     if (reachable == isAvailable_) return;
     isAvailable_ = reachable;
     if (isInForeground_) reportStatus();
@@ -108,14 +108,14 @@ void NetworkChecker::reportStatus() {
 void NetworkChecker::activateHandler() {
     isInForeground_ = true;
     if (isAvailable_ != wasAvailableAtLastReport_) reportStatus();
-    if (!waitingCallers_.empty()) sendImmediatePing();
+    if (!waitingCallers_.empty()) sendPing();
 }
 
 // Called when the game goes to the background. Stops the timeout of `checkNetwork`, because the device may sleep now. No answer
 // can arrive during this time, but the timeout would still expire.
 void NetworkChecker::deactivateHandler() {
     isInForeground_ = false;
-    rt::timers().cancel(immediatePingTimer_);
+    rt::timers().cancel(pingTimeoutTimer_);
 }
 
 void NetworkChecker::checkNetwork(OwnedCallback<bool> callback, bool showToast, bool forced) {
@@ -123,21 +123,20 @@ void NetworkChecker::checkNetwork(OwnedCallback<bool> callback, bool showToast, 
     if (!forced) return callback(networkAvailable(showToast));
 
     waitingCallers_.push_back({std::move(callback), showToast});
-    sendImmediatePing();
+    sendPing();
 }
 
-void NetworkChecker::sendImmediatePing() {
-    rt::http().cancel(immediatePingRequest_);
+void NetworkChecker::sendPing() {
+    rt::http().cancel(pingRequest_);
     if (!pingUrl_.empty())
-        immediatePingRequest_ =
-            rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { endImmediatePing(result.ok); });
-    rt::timers().cancel(immediatePingTimer_);
-    immediatePingTimer_ = rt::timers().afterMilliseconds(immediatePingTimeout(), this, [this] { endImmediatePing(false); });
+        pingRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { reportPingResult(result.ok); });
+    rt::timers().cancel(pingTimeoutTimer_);
+    pingTimeoutTimer_ = rt::timers().afterMilliseconds(pingTimeout(), this, [this] { reportPingResult(false); });
 }
 
-void NetworkChecker::endImmediatePing(bool reachable) {
-    rt::http().cancel(immediatePingRequest_);
-    rt::timers().cancel(immediatePingTimer_);
+void NetworkChecker::reportPingResult(bool reachable) {
+    rt::http().cancel(pingRequest_);
+    rt::timers().cancel(pingTimeoutTimer_);
     const std::vector<WaitingCaller> waiting = std::exchange(waitingCallers_, {}); // a callback may start a new check
     if (!reachable && std::ranges::any_of(waiting, &WaitingCaller::wantsToast)) showNoNetwork();
     for (const WaitingCaller& each : waiting) rt::runGuarded("network check", [&] { each.callback(reachable); });

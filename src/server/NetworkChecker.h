@@ -12,7 +12,7 @@ namespace hollyfen {
 
 // Checks every few seconds whether the game's server can be reached. When the connection is lost or restored, shows a message to
 // the player and dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
-class NetworkChecker : public rt::Dispatcher {
+class NetworkChecker : public rt::EventDispatcher {
 public:
     // Dispatched when the connection is lost or restored, and after startChecking(true). To get the new status, call isOnline().
     static constexpr const char* STATUS = "status";
@@ -47,12 +47,12 @@ private:
     NetworkChecker();
     // Returns how many milliseconds `startChecking` and `checkNetwork` wait for the server's response if their parameter `forced`
     // is true. 0: no server address is set.
-    double immediatePingTimeout() const;
-    void onPingResult(bool reachable);
+    double pingTimeout() const;
+    void onConnectionChecked(bool reachable);
     void reportStatusSoon();
     void reportStatus();
-    void sendImmediatePing();
-    void endImmediatePing(bool reachable);
+    void sendPing();
+    void reportPingResult(bool reachable);
 
     struct WaitingCaller {
         OwnedCallback<bool> callback;
@@ -60,7 +60,7 @@ private:
     };
 
     std::string pingUrl_;
-    rt::ReachabilityMonitor monitor_;
+    rt::ReachabilityMonitor pingSender_;
     bool isAvailable_ = false, wasAvailableAtLastReport_ = false, isInForeground_ = true;
     // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
     // changed.
@@ -68,8 +68,8 @@ private:
 
     // Callers of checkNetwork() with `forced` = true that have not received a result yet.
     std::vector<WaitingCaller> waitingCallers_;
-    rt::RequestId immediatePingRequest_ = 0;
-    rt::TimerId immediatePingTimer_ = 0;
+    rt::RequestId pingRequest_ = 0;
+    rt::TimerId pingTimeoutTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -2,7 +2,7 @@
 
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 
 #include <algorithm>
 #include <string_view>
@@ -53,7 +53,7 @@ void addUserChanges(rt::Value& serverSave, const rt::Value& before, const rt::Va
             user.set(member, std::max(user[member].integer(), now[member].integer()));
 
     // Add the gold and the lives that the player has won here, or subtract what they have spent.
-    if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
+    if (user.has("coins")) PlayerSave::addGold(user, difference(before, now, "coins"));
     const int wonLives = difference(before, now, "life");
     if (wonLives != 0) addLives(serverSave, wonLives, now["max_life"].integer());
 }
@@ -61,15 +61,15 @@ void addUserChanges(rt::Value& serverSave, const rt::Value& before, const rt::Va
 // An amulet has no count that could be added up. If the player has bought the same amulet on two devices, keeps the one that ends
 // later.
 void addAmulet(rt::Value& serverBoosters, const rt::Value& amulet) {
-    rt::Value serverAmulet = SaveRecord::boosterEntry(serverBoosters, amulet["booster_id"].integer());
+    rt::Value serverAmulet = PlayerSave::boosterEntry(serverBoosters, amulet["booster_id"].integer());
     if (!serverAmulet.exists()) return serverBoosters.push(amulet.copy());
-    if (SaveRecord::endsLater(serverAmulet, amulet)) return;
+    if (PlayerSave::endsLater(serverAmulet, amulet)) return;
     for (const auto& [name, value] : amulet.members()) serverAmulet.set(name, value);
 }
 
 // `addedCount` is negative if the player has used more boosters than they have bought.
 void addToCount(rt::Value& serverBoosters, int boosterId, int addedCount) {
-    rt::Value entry = SaveRecord::boosterEntry(serverBoosters, boosterId);
+    rt::Value entry = PlayerSave::boosterEntry(serverBoosters, boosterId);
     entry.set("count", std::max(0, entry["count"].integer() + addedCount));
 }
 
@@ -89,7 +89,7 @@ void addBoosterChanges(rt::Value& serverBoosters, const rt::Value& before, const
     // The server's list lacks boosters that are used up. Add them with a count of 0, so that `addBoosterChange` finds them.
     for (const rt::Value& boosters : {before, now}) SaveMerge::addEmptyBoosterEntries(serverBoosters, boosters);
     for (const int id : boosterIds(now)) // `now` also lists used-up boosters, with a count of 0
-        addBoosterChange(serverBoosters, SaveRecord::boosterEntry(before, id), SaveRecord::boosterEntry(now, id));
+        addBoosterChange(serverBoosters, PlayerSave::boosterEntry(before, id), PlayerSave::boosterEntry(now, id));
 }
 
 // Adds each level that was won, and each score that was improved, between `before` and `now`.
@@ -121,7 +121,7 @@ bool SaveMerge::hasBoosterChanged(const rt::Value& before, const rt::Value& now)
 void SaveMerge::addEmptyBoosterEntries(rt::Value boosters, const rt::Value& ownedBefore) {
     for (const rt::Value& booster : ownedBefore.items()) {
         const rt::Value id = booster["booster_id"];
-        if (isAmulet(booster) || SaveRecord::boosterEntry(boosters, id.integer()).exists()) continue;
+        if (isAmulet(booster) || PlayerSave::boosterEntry(boosters, id.integer()).exists()) continue;
         boosters.push(rt::Value::record({{"booster_id", id.integer()}, {"user_id", booster["user_id"]}, {"count", 0}}));
     }
 }

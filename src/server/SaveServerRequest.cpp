@@ -5,9 +5,9 @@
 #include "runtime/data/Digest.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
-#include "server/KnownServerData.h"
 #include "server/MobileNetworkingManager.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerDataOnServer.h"
+#include "server/PlayerSave.h"
 #include "server/ServerLoader.h"
 
 namespace hollyfen {
@@ -18,7 +18,7 @@ constexpr std::size_t maxLoggedLength = 3000;
 // Returns the save as JSON, without the part that only this device needs: a copy of the data that the server has.
 std::string textToUpload(const rt::Value& save) {
     rt::Value uploadedSave = save.copy();
-    KnownServerData::removeFrom(uploadedSave);
+    PlayerDataOnServer::removeServerDataFrom(uploadedSave);
     return rt::json::write(uploadedSave);
 }
 
@@ -78,7 +78,7 @@ SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& meth
     // If the server has failed without an error message, the next line throws an exception, and the request fails.
     const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
     const bool isError = !content.isRecord() || content["error"].exists();
-    const bool isAccepted = !isError && SaveRecord::hasValidPlayerData(content);
+    const bool isAccepted = !isError && PlayerSave::hasValidPlayerData(content);
     return {content, isAccepted};
 }
 

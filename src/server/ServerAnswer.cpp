@@ -11,9 +11,9 @@ namespace hollyfen {
 bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& changedData) {
     if (!exists()) return false; // there is no answer
     try {
-        return applyResponseIfComplete(data, changedData);
+        return applyResponseIfComplete(receivedData, changedData);
     } catch (...) {
-        data = {}; // the answer cannot be used, so `askServer` now calls its callback again, as if there was no answer
+        receivedData = {}; // the answer cannot be used, so `askServer` now calls its callback again, as if there was no answer
         throw;
     }
 }
@@ -22,7 +22,7 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
 // the same `answer`.
 struct Connection::AnswerReceiver {
     void onAnswer(const rt::Value& data) const {
-        answer->data = data;
+        answer->receivedData = data;
         onEnded(*answer);
     }
     // Called if there is no usable answer. Also called after `onAnswer` if an exception was thrown.

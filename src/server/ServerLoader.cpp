@@ -55,7 +55,7 @@ struct ServerLoader::QueuedRequest {
     bool isUnsent = true;          // true if the request has certainly not reached the server
     bool hasEnded = false;         // true if the request has failed or was cancelled
     bool isHandlingAnswer = false; // true while `onCompletion` is running
-    bool isHopeless = false;       // true if the server has stopped responding, so that the request must fail without being sent
+    bool willBeSkipped = false;    // true if the server has stopped responding, so that the request must fail without being sent
 
     // True for example for a purchase: the game must always learn how it has ended.
     bool isImportant() const { return onCancel == OnCancel::CallErrorHandler; }
@@ -143,7 +143,7 @@ void ServerLoader::enqueue(std::string server, RequestBuilder builder, Completio
                            OnCancel onCancel, std::function<void()> onSent) {
     queue_.push_back(std::make_shared<QueuedRequest>(QueuedRequest{std::move(server), std::move(builder), std::move(completion),
                                                                    std::move(error), onCancel, std::move(onSent)}));
-    loadFirstIfIdle();
+    sendNextRequest();
 }
 
 // Sends a request to the server. The requests wait in a queue, and only the first one is sent. When it has ended, finishRequest()
@@ -170,16 +170,16 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    markHopelessRequests(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
+    markRequestsToSkip(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
     callHandlersAndSendNext(item, result);
 }
 
 // Called after each request that the game has sent. If its server has not responded to two requests in a row, all waiting
 // requests to this server are hopeless. They will fail without being sent, so that the player does not have to wait for each of
 // them.
-void ServerLoader::markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+void ServerLoader::markRequestsToSkip(const QueuedRequest& ended, bool hasTimedOut) {
     const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
-    for (const QueuedRequestPtr& request : queue_) request->isHopeless = isServerDown && request->server == ended.server;
+    for (const QueuedRequestPtr& request : queue_) request->willBeSkipped = isServerDown && request->server == ended.server;
 }
 
 // Called when a request has ended. Returns how many requests in a row have timed out at its server.
@@ -237,8 +237,8 @@ void ServerLoader::nextLoad() {
     isBusy_ = false; // no request is running now
     if (NetworkChecker::isOnline()) {
         // If a server has stopped responding, the player must not wait for each request to this server. Let them all fail now.
-        failRequestsIf([](const QueuedRequestPtr& request) { return request->isHopeless; });
-        loadFirstIfIdle();
+        failRequestsIf([](const QueuedRequestPtr& request) { return request->willBeSkipped; });
+        sendNextRequest();
     } else {
         // Without a connection, send nothing. The player may be waiting for an important request, for example a purchase, so let
         // these requests fail now. The others stay in the queue, and `enqueue` sends them later.
@@ -246,7 +246,7 @@ void ServerLoader::nextLoad() {
     }
 }
 
-void ServerLoader::loadFirstIfIdle() {
+void ServerLoader::sendNextRequest() {
     if (!isBusy_ && !queue_.empty()) load(queue_.front());
 }
 

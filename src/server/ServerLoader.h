@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
 
@@ -21,7 +21,7 @@ namespace hollyfen {
 //
 // If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise the player would
 // have to wait for each timeout.
-class ServerLoader : public rt::Owner {
+class ServerLoader : public rt::CallbackOwner {
 public:
     using FormFields = std::vector<std::pair<std::string, std::string>>;
     using CompletionHandler =
@@ -61,9 +61,9 @@ private:
     // `item` is passed by value, because a reference to an element of `queue_` becomes invalid if the request's `RequestBuilder`
     // function appends new requests.
     void load(QueuedRequestPtr item);
-    void loadFirstIfIdle(); // sends the first request in the queue if no request is running
+    void sendNextRequest(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    void markHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    void markRequestsToSkip(const QueuedRequest& ended, bool hasTimedOut);
     int countTimeouts(const QueuedRequest& ended, bool hasTimedOut);
     void callHandlersAndSendNext(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);

@@ -1,7 +1,7 @@
 #include "server/TemporarySave.h"
 
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 
 namespace hollyfen {
 namespace {
@@ -23,16 +23,16 @@ void TemporarySave::makePermanent(rt::Value save) {
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& booster) { return booster["count"].integer() == 0; });
 }
 
-KnownServerData TemporarySave::newPlayerData() {
+PlayerDataOnServer TemporarySave::initialData() {
     rt::Value newSave = Connection::createNewSave();
     newSave.set("user_boosters", rt::Value::list()); // a new player has no boosters; the new save lists them with a count of 0
-    return KnownServerData(newSave);
+    return PlayerDataOnServer(newSave);
 }
 
 bool TemporarySave::isValidLoginAnswer(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
-    rt::Value validData = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
-    const bool areListsValid = SaveRecord::removeInvalidMembers(validData);
+    rt::Value validData = PlayerSave::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
+    const bool areListsValid = PlayerSave::removeInvalidMembers(validData);
     const bool isUserValid = validData["user"].members().size() == answer["user"].members().size(); // nothing was removed
     const bool isDamaged = !areListsValid || !isUserValid;
     return !isDamaged || validData["user"].has("level");

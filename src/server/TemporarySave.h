@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/KnownServerData.h"
+#include "server/PlayerDataOnServer.h"
 
 namespace hollyfen {
 
@@ -17,7 +17,7 @@ public:
     static bool isTemporary(const rt::Value& save);
     static void makePermanent(rt::Value save);
     // Returns the data with which a temporary save begins. Everything else in the save was won since then.
-    static KnownServerData newPlayerData();
+    static PlayerDataOnServer initialData();
     // Returns false if the answer to a login contains an error, or if its player data is so damaged that even the player's level
     // is missing. An answer without player data is valid, because the account may be new.
     static bool isValidLoginAnswer(const rt::Value& answer);

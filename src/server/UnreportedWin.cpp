@@ -38,17 +38,17 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 
     // Move the progress to the place in the save where the quests look for it when they are loaded.
     winRecord(save).remove(questProgressKey);
-    if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
+    if (!progress.empty()) save.set(QuestManager::PENDING_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
     // If the quests for this social network are already loaded, they take the progress out of the save now.
     const bool isCurrentNetwork = network == PellSocApi::network();
-    if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
+    if (isCurrentNetwork) QuestManager::instance().applyPendingProgress();
 }
 
 // The player has won a level, but the game was closed directly after the win. So the player may not know yet what the win has
 // unlocked. Stores the number of the won level in the save. The map then shows what is new.
-void UnreportedWin::storeLevelForMap(rt::Value& save) {
+void UnreportedWin::storeWonLevel(rt::Value& save) {
     const rt::Value win = winRecord(save);
     if (hasPlayerSeenResult(win)) return; // the game has already shown what is new
 
@@ -59,7 +59,7 @@ void UnreportedWin::storeLevelForMap(rt::Value& save) {
     if (wonLevel == highestLevel && isFirstWin) save.set(unseenWinKey, wonLevel);
 }
 
-int UnreportedWin::takeLevelOfUnseenWin() {
+int UnreportedWin::takeWonLevel() {
     rt::Value save = Connection::load();
     const int level = save[std::string_view(unseenWinKey)].integer();
     if (save.remove(unseenWinKey)) Connection::save(save);

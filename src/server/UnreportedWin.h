@@ -21,9 +21,9 @@ public:
     static void applyQuestProgress(const std::string& network);
     // Stores the number of the won level, so that the map shows what the win has unlocked. Must be called before the win is added
     // to the player's progress.
-    static void storeLevelForMap(rt::Value& save);
-    // Returns the level number that `storeLevelForMap` has stored, and removes this number from the save. 0: no number is stored.
-    static int takeLevelOfUnseenWin();
+    static void storeWonLevel(rt::Value& save);
+    // Returns the level number that `storeWonLevel` has stored, and removes this number from the save. 0: no number is stored.
+    static int takeWonLevel();
 };
 
 } // namespace hollyfen

@@ -19,8 +19,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int visibleCardCount = 3;
-constexpr int openDelayFrames = 30;    // in units of 1/30 s
-constexpr double openRetryDelay = 500; // milliseconds
+constexpr int openDelayFrames = 30; // in units of 1/30 s
+constexpr double retryDelay = 500;  // milliseconds
 
 } // namespace
 
@@ -39,13 +39,13 @@ void ActionDialogMobile::openIfSalesExist() {
     // between the save on this device and the save on the server. Try again after half a second.
     const bool isPlayerChoosingSave = SyncDialog::isSync;
     if (isPlayerChoosingSave || LevelLoadingPanel::isSpinnerShown()) {
-        retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
+        retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentCallbackOwner(), openIfSalesExist);
         return;
     }
 
     // Open the window after one second. Set the flag now, so that no other call opens it again.
     Connection::isActionDialogWasShown = true;
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), openDelayFrames, [] { getInstance().show(); });
 }
 
 void ActionDialogMobile::show() {
@@ -53,7 +53,7 @@ void ActionDialogMobile::show() {
         if (!Display::isMenu() || !ShopDialogMobile::isStockItemsAvailable()) return destruct();
         Dispatchers::network().on(NetworkEvent::UPDATE_SALES, this, &ActionDialogMobile::refresh);
     }
-    SingleDialog::show();
+    SingletonDialog::show();
 }
 
 // Does nothing while a pop-up is open in front of this window. `refresh` is called again when the pop-up has closed.

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 class Booster;
 
 // A window with the shop's items on sale. It opens once per run of the game, in the main menu.
-class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
+class ActionDialogMobile : public SingletonDialog<ActionDialogMobile> {
 public:
     // Opens the window after a short delay, if there is a sale and the window was not shown in this run yet.
     static void openIfSalesExist();

@@ -27,7 +27,7 @@ std::vector<rt::Value> packsWithAPrice() {
     const rt::Value allPacks = SeedPacksList::getList();
     std::vector<rt::Value> packs;
     for (const rt::Value& pack : allPacks.items())
-        if (InAppPurchaseManger::priceOf(Product::nameOfPack(pack))) packs.push_back(pack);
+        if (InAppPurchaseManger::priceOf(Product::packName(pack))) packs.push_back(pack);
     return packs;
 }
 
@@ -39,7 +39,7 @@ std::string BuySeedsPopup::parseUIClass() const {
 }
 
 void BuySeedsPopup::onCreated() {
-    SingleDialog::onCreated();
+    SingletonDialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { rebuildWindow(); });
 }
 
@@ -58,7 +58,7 @@ void BuySeedsPopup::show() {
     InAppPurchaseManger::restoreTransactions();
 
     // Show the window.
-    SingleDialog::show();
+    SingletonDialog::show();
 }
 
 void BuySeedsPopup::showWithCallback(OwnedCallback<> closed) {
@@ -99,17 +99,17 @@ void BuySeedsPopup::layOutPacks(const std::vector<rt::Value>& packs) {
 }
 
 void BuySeedsPopup::onShow() {
-    SingleDialog::onShow();
+    SingletonDialog::onShow();
     FBMNetwork::AppEvent_EVENT_NAME_INITIATED_CHECKOUT();
 }
 
 void BuySeedsPopup::onShowCompleteHandler() {
-    SingleDialog::onShowCompleteHandler();
+    SingletonDialog::onShowCompleteHandler();
     AttributionTrackerData::track(AttributionTrackerData::payWindow);
 }
 
 void BuySeedsPopup::buy(const rt::Value& pack) {
-    const bool isAlreadyBuying = InAppPurchaseManger::hasRunningOrder();
+    const bool isAlreadyBuying = InAppPurchaseManger::isPurchaseRunning();
     if (isAlreadyBuying || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), &BuySeedsPopup::onGoldCredited);
@@ -120,7 +120,7 @@ void BuySeedsPopup::onGoldCredited() {
     buySeedsCallBack();
     // If the payment takes too long, the player stops waiting for the order and can choose another pack. Do not close the window
     // then.
-    const bool isPlayerWaiting = InAppPurchaseManger::hasRunningOrder();
+    const bool isPlayerWaiting = InAppPurchaseManger::isPurchaseRunning();
     if (isPlayerWaiting) hideIfOpen();
 }
 
@@ -135,7 +135,7 @@ void BuySeedsPopup::buySeedsCallBack() {
 void BuySeedsPopup::destruct() {
     const OwnedCallback<> closed = std::exchange(onClosed_, {});
     const rt::Weak<BubbleMain> level = std::exchange(pausedLevel_, {});
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
     if (level) level->startCountdown();
     rt::runGuarded("after the bank", closed);
 }

@@ -2,14 +2,14 @@
 
 #include "base/OwnedCallback.h"
 #include "toolkit/windows/BasePopUp.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 class BubbleMain;
 
 // The bank: the window that sells packs of gold for real money. It lists only packs for which the store has reported a price.
-class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
+class BuySeedsPopup : public SingletonDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
     void showWithCallback(OwnedCallback<> closed); // calls `closed` when the window has closed

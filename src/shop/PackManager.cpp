@@ -34,7 +34,7 @@ void PackManager::saveUserActions(std::string_view action) {
     bool* isReported = nullptr;
     if (action == "pack_40") isReported = &isBuyPack40;
     if (action == "pack_50") isReported = &isBuyPack50;
-    if (action == "add_moves") isReported = &areMovesAdded_;
+    if (action == "add_moves") isReported = &areMovesReported_;
     if (!isReported || *isReported) return; // the action is unknown, or was already reported
 
     // Report the action.

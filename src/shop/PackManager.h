@@ -19,7 +19,7 @@ public:
     static void saveUserActions(std::string_view action);
 
 private:
-    static inline bool areMovesAdded_ = false;
+    static inline bool areMovesReported_ = false;
 };
 
 } // namespace hollyfen

@@ -156,7 +156,7 @@ void PurchaseProofPopUp::buyItem() {
         if (window) window->hide();
         accepted(); // tells the code that has opened this window, which can now use the item
     };
-    const OwnedCallback<> onBought(rt::permanentOwner(), afterPurchase); // is called even if the window has closed
+    const OwnedCallback<> onBought(rt::permanentCallbackOwner(), afterPurchase); // is called even if the window has closed
 
     // Start the purchase. Both functions take the player's gold, which older names call "seeds".
     if (item_->isLevelBooster)
@@ -168,7 +168,7 @@ void PurchaseProofPopUp::buyItem() {
 void PurchaseProofPopUp::destruct() {
     const OwnedCallback<> closed = std::exchange(onClosed_, {});
     if (item_) item_->isLevelBooster = false;
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
     rt::runGuarded("after a confirmation", closed);
 }
 

@@ -2,14 +2,14 @@
 
 #include "base/OwnedCallback.h"
 #include "toolkit/windows/BasePopUp.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 class Booster;
 
 // Asks the player to confirm a purchase for gold. If the purchase fails, the window stays open, so that the player can try again.
-class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
+class PurchaseProofPopUp : public SingletonDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
         int id = 0, skipPrice = 0;

@@ -16,8 +16,8 @@ namespace hollyfen {
 
 // Called when the bank window shows a pack of gold. Fills the pack's card.
 void SeedPackItem::onCreated() {
-    Container::onCreated();              // creates the parts of the card
-    setName(Product::nameOfPack(pack_)); // for example "coins_pack_100"; all functions of this class use this name
+    Container::onCreated();            // creates the parts of the card
+    setName(Product::packName(pack_)); // for example "coins_pack_100"; all functions of this class use this name
     showPictureIn(*this, "picture", textureOfPack(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
 
@@ -48,12 +48,12 @@ void SeedPackItem::showSale() {
     if (totalGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
     shownGold_ = totalGold;
 
-    showNote(extraGold); // a line of text, for example about the end of the sale
+    showOfferText(extraGold); // a line of text, for example about the end of the sale
 }
 
 // Called regularly while the bank window is open. Fills the line of text on the card of a gold pack. `extraGold`: how much more
 // gold the player gets because of a sale; 0: there is no sale
-void SeedPackItem::showNote(int extraGold) {
+void SeedPackItem::showOfferText(int extraGold) {
     if (extraGold > 0) {
         // Show how long the sale lasts. If it has no time limit, show the word "SALE", which has the key "action".
         const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite: no time limit

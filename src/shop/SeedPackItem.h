@@ -15,7 +15,7 @@ protected:
 
 private:
     void showSale();
-    void showNote(int extraGold);
+    void showOfferText(int extraGold);
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;

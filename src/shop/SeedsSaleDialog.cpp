@@ -29,7 +29,7 @@ void SeedsSaleDialog::show() {
         if (!hasOffer) return openNextWindowInstead();
         closeWhenOfferEnds();
     }
-    SingleDialog::show();
+    SingletonDialog::show();
 }
 
 void SeedsSaleDialog::openNextWindowInstead() {
@@ -53,12 +53,12 @@ bool SeedsSaleDialog::selectOffer() {
 
     // Find today's offer and its price at the store.
     offer_ = SeedPacksList::getActionPackByDay();
-    const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
+    const auto price = InAppPurchaseManger::priceOf(Product::dayOfferName(offer_));
     if (!offer_.isRecord() || !price) return false;
 
     // Store the price, and also the pack's name, which buySaleActionPack() needs.
     price_ = *price;
-    offer_.set("pack_name", Product::nameOfDayOffer(offer_));
+    offer_.set("pack_name", Product::dayOfferName(offer_));
     return true;
 }
 
@@ -121,7 +121,7 @@ void SeedsSaleDialog::showTimeLeft(int seconds) {
 }
 
 void SeedsSaleDialog::buy() {
-    if (!isOver() && !InAppPurchaseManger::hasRunningOrder() && NetworkChecker::getInstance().networkAvailable())
+    if (!isOver() && !InAppPurchaseManger::isPurchaseRunning() && NetworkChecker::getInstance().networkAvailable())
         Connection::buySaleActionPack(offer_);
 }
 

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "shop/billing/StorePrice.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Offers a pack of gold at a reduced price. Each player can buy only one such pack. The offer depends on the days since the
 // player's registration.
-class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
+class SeedsSaleDialog : public SingletonDialog<SeedsSaleDialog> {
 public:
     // True if the window must open by itself when the map appears. At present, the game never sets this variable to true.
     static inline bool need_to_show = false;

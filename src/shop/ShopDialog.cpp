@@ -66,7 +66,7 @@ protected:
 } // namespace
 
 void ShopDialog::onCreated() {
-    SingleDialog::onCreated();
+    SingletonDialog::onCreated();
     rt::clock().everySeconds(1, this, [this] {
         if (std::ranges::any_of(offers_, &Booster::isOver)) rebuildWindow();
     });
@@ -74,7 +74,7 @@ void ShopDialog::onCreated() {
 
 void ShopDialog::show() {
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that the map's shop button has shown
-    SingleDialog::show();
+    SingletonDialog::show();
 }
 
 // Called when the shop opens, and when it must be built again, for example because a sale has ended. Fills the window with a card
@@ -106,7 +106,7 @@ void ShopDialog::fillLayout() {
 
 void ShopDialog::refresh() {
     if (!cards_) return;
-    for (const rt::DisplayPtr& card : cards_->childList())
+    for (const rt::DisplayObjectPtr& card : cards_->childList())
         if (auto* const item = dynamic_cast<ShopItem*>(card.get())) item->update();
 }
 

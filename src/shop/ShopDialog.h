@@ -1,6 +1,6 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -8,7 +8,7 @@ class Booster;
 
 // The shop, which sells boosters, amulets and the VIP subscription for gold. It works without an internet connection and without
 // a login.
-class ShopDialog : public SingleDialog<ShopDialog> {
+class ShopDialog : public SingletonDialog<ShopDialog> {
 public:
     void show() override;
     void refresh() override; // updates all items, for example their prices

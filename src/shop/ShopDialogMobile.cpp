@@ -61,7 +61,7 @@ void ShopDialogMobile::setSales(const rt::Value& list) {
 
     // From now on, check every second whether a sale has ended.
     rt::timers().cancel(saleEndTimer);
-    saleEndTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), removeEndedSales);
+    saleEndTimer = rt::timers().everyMilliseconds(1000, rt::permanentCallbackOwner(), removeEndedSales);
 
     dispatchChange(); // tells the map and the shop to show the new sales
 }

@@ -117,7 +117,7 @@ void ShopItem::onBuy() {
         // Add them to the list's parent.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
-        const rt::Point middle = convertPoint(getChild("picture").bounds().centre(), *window);
+        const rt::Point middle = localToOther(getChild("picture").bounds().centre(), *window);
         ParticleManager::createParticles(*window, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
     };
 

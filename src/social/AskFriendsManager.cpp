@@ -31,10 +31,10 @@ int dayOfMonth() {
 } // namespace
 
 void AskFriendsManager::init() {
-    today_ = dayOfMonth();
+    dayOfMonth_ = dayOfMonth();
     Value list = storedRequests();
     for (Value& record : list.items()) {
-        const bool wasAskedOnAnotherDay = record.isRecord() && record["day"].integer() != today_;
+        const bool wasAskedOnAnotherDay = record.isRecord() && record["day"].integer() != dayOfMonth_;
         if (wasAskedOnAnotherDay) record.set("canAsk", true);
     }
 }
@@ -44,11 +44,11 @@ bool AskFriendsManager::canAskFriendOnLevel(int level) {
     return storedRequests()[std::size_t(level)]["canAsk"].boolean(canAskIfNothingIsStored);
 }
 
-void AskFriendsManager::setCanAskFriendOnLevel(int level, bool canAsk) {
+void AskFriendsManager::setCanAskFriend(int level, bool canAsk) {
     if (level < 0 || level > maxStoredLevel) return;
     Value list = storedRequests();
     if (list.size() <= std::size_t(level)) list.items().resize(std::size_t(level) + 1, nullptr);
-    list.items()[std::size_t(level)] = Value::record({{"day", today_}, {"canAsk", canAsk}});
+    list.items()[std::size_t(level)] = Value::record({{"day", dayOfMonth_}, {"canAsk", canAsk}});
 }
 
 } // namespace hollyfen

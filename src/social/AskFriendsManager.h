@@ -8,12 +8,12 @@ class AskFriendsManager {
 public:
     static void init();
     static bool canAskFriendOnLevel(int level);
-    static void askedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, false); }
-    static void resetAskedFriendOnLevel(int level) { setCanAskFriendOnLevel(level, true); }
+    static void askedFriendOnLevel(int level) { setCanAskFriend(level, false); }
+    static void resetAskedFriendOnLevel(int level) { setCanAskFriend(level, true); }
 
 private:
-    static void setCanAskFriendOnLevel(int level, bool canAsk);
-    static inline int today_ = 0; // day of the month on which the game was started
+    static void setCanAskFriend(int level, bool canAsk);
+    static inline int dayOfMonth_ = 0; // day of the month on which the game was started
 };
 
 } // namespace hollyfen

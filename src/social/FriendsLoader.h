@@ -11,7 +11,7 @@ class SocApiNetwork;
 
 // Loads the player's profile from a social network, then the friends who play the game, and then all friends.
 // At the end, dispatches FRIENDS_LOADED, even if requests have failed.
-class FriendsLoader : public rt::Dispatcher {
+class FriendsLoader : public rt::EventDispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
     // True if a request of the last load has failed, for example because of an outage. The game loads the friends again later.

@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 bool Login::isPossible() {
-    return !PellSocApi::isNO() || (rt::device().social->supported() && !Connection::SOCIAL_BACKEND_FB.empty());
+    return !PellSocApi::isNO() || (rt::device().socialNetwork->supported() && !Connection::SOCIAL_BACKEND_FB.empty());
 }
 
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }

@@ -1,7 +1,7 @@
 #include "social/MobileAvaLoader.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "server/Connection.h"
 #include "server/IpManager.h"
 #include "server/MobileNetworkingManager.h"
@@ -20,7 +20,7 @@ rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "def
 
 // Loads the player's avatar, and passes it to `callback`. The avatar is the player's photo from the social network, or a default
 // picture. `owner`: the object that will show the avatar.
-void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
+void MobileAvaLoader::loadAva(rt::CallbackOwner* owner, const OnLoaded& callback) {
     // A player who has never logged in to a social network has no photo.
     if (!MobileNetworkingManager::hasEverLoggedIn()) return callback(defaultAvatar());
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/gpu/Texture.h"
 
@@ -17,7 +17,7 @@ public:
 
     // Calls `callback` with the avatar, immediately or after a download. `callback` is not called if the download fails or a
     // newer download begins.
-    static void loadAva(rt::Owner* owner, const OnLoaded& callback);
+    static void loadAva(rt::CallbackOwner* owner, const OnLoaded& callback);
     // Immediately calls `callback` with the stored photo, or with the default picture if no photo is stored.
     static void loadFromSO(const OnLoaded& callback);
 };

@@ -23,14 +23,14 @@ namespace {
 std::string currentNetwork = PellSocApi::NO;
 rt::Value storedStartParams;
 OwnedCallback<> onInitComplete;
-rt::Owner apiReadyListenerOwner;
+rt::CallbackOwner apiReadyListenerOwner;
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
 } // namespace
 
-rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
-    static rt::Dispatcher dispatcher;
+rt::EventDispatcher& PellSocApi::GLOBAL_DISPATCHER() {
+    static rt::EventDispatcher dispatcher;
     return dispatcher;
 }
 
@@ -58,7 +58,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     // profile and friends, and then calls `onInitComplete`.
     onInitComplete = std::move(callback);
     GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListenerOwner, &PellSocApi::loadFriends);
-    api = createApi();
+    api = createSocialNetworkApi();
     api->start();
 }
 
@@ -77,7 +77,7 @@ void PellSocApi::applyNetworkSettings() {
     if (own.has("app")) APP_URL = own["app"].text(); // not all networks have this address
 }
 
-std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {
+std::shared_ptr<SocApiNetwork> PellSocApi::createSocialNetworkApi() {
     if (isFb()) return std::make_shared<FBMNetwork>(storedStartParams);
     if (isVK()) return std::make_shared<VKMNetwork>(storedStartParams);
     if (isOK()) return std::make_shared<OKMNetwork>(storedStartParams);

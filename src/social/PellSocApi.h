@@ -29,7 +29,7 @@ public:
     static constexpr const char* MM = "mm";
     static constexpr const char* FBMOBILE_NO_COINTS = "fbm_no_coints";
 
-    static rt::Dispatcher& GLOBAL_DISPATCHER();
+    static rt::EventDispatcher& GLOBAL_DISPATCHER();
 
     // Loads the player's profile and friends. Then dispatches INIT_OK and calls `callback`.
     // For a guest, this happens before init() returns.
@@ -76,7 +76,7 @@ public:
 
 private:
     static void applyNetworkSettings();
-    static std::shared_ptr<SocApiNetwork> createApi();
+    static std::shared_ptr<SocApiNetwork> createSocialNetworkApi();
     static void loadFriends();
 };
 

@@ -28,10 +28,10 @@ public:
     std::string sex;       // FEMALE or MALE; empty: unknown
     std::string birthDate; // date of birth; each social network has its own format
     bool online = false;
-    std::string photo;             // URL of the picture
-    std::string third_party_id;    // only Facebook sends this id, and only for the player
-    bool needsInviteToken = false; // true if requests to this friend need `inviteToken` instead of `network_id`; only on Facebook
-    std::string inviteToken;
+    std::string photo;            // URL of the picture
+    std::string third_party_id;   // only Facebook sends this id, and only for the player
+    bool isRealIdUnknown = false; // true if requests to this friend need `inviteId` instead of `network_id`; only on Facebook
+    std::string inviteId;
 
     // Copies what the game server has reported about the user.
     void copyGameData(const SocApiUser& other) { FriendGameData::operator=(other); }

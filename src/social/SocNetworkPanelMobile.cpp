@@ -21,7 +21,7 @@ constexpr int framesToIgnoreTaps = 10; // in units of 1/30 s
 
 void SocNetworkPanelMobile::onCreated() {
     Container::onCreated();
-    shareAmongContainers(*this); // the menu and the map show the same panel, so closing one of them must not dispose the panel
+    markAsReusable(*this); // the menu and the map show the same panel, so closing one of them must not dispose the panel
     mainButton = &onPress("main_button", [this] { onTap(); });
     mainButton->overrideFrameLabel = false; // a touch must not change the button's picture, which updateBtnsFrames() selects
     getChild("panel_container").setVisible(false);

@@ -99,7 +99,7 @@ void StuckManager::updateStuckList() {
 
 // Prevents further requests for ten seconds. If there is already a pause, the ten seconds begin again.
 void StuckManager::pauseRequests() {
-    rt::Owner& pause = pauseBetweenRequests_.emplace(); // replaces the previous pause, and thereby cancels its timer
+    rt::CallbackOwner& pause = pauseBetweenRequests_.emplace(); // replaces the previous pause, and thereby cancels its timer
     const auto endPause = [this] { pauseBetweenRequests_.reset(); };
     TimeoutUtil::callAfterFrames(&pause, framesBetweenRequests, endPause, TimeoutUtil::CancelledByBackKey::No);
 }
@@ -163,21 +163,21 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 // the help to the game server. If the message cannot be sent, the friend stays stuck, and the player can tap the friend again.
 // - gui: the objects that show that the friend is stuck, such as the spider's web over the friend's picture
 // - callback: called when the friend has got help and these objects have disappeared
-void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
-                              OwnedCallback<> callback) {
+void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/,
+                              const std::vector<rt::DisplayObjectPtr>& gui, OwnedCallback<> callback) {
     if (!isStuckOnLevel(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
 
     // Remember what must happen when the friend has got help. A second tap on the same friend replaces this.
-    PendingHelp help;
-    for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
-    help.callback = std::move(callback);
-    pendingHelp_[uid] = std::move(help);
+    HelpedFriend help;
+    for (const rt::DisplayObjectPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
+    help.onHelped = std::move(callback);
+    helpedFriends_[uid] = std::move(help);
 
     // Send the message. If the friend has got it, send the help. `reached` contains the ids of the friends who have got it.
-    const auto onSent = [this](const SocApiNetwork::Ids& reached) {
+    const auto onSent = [this](const SocApiNetwork::UserIds& reached) {
         if (!reached.empty()) sendHelp(reached.front());
     };
-    const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
+    const auto onNotSent = [](const SocApiNetwork::UserIds&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const std::string message = LangManager::getText(FriendsHelper::randomMessageKey());
     PellSocApi::api->sendRequest(message, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
 }
@@ -197,11 +197,11 @@ void StuckManager::onHelpResponse(const Value& status) {
     if (response.has("ok")) { // the friend gets the help
         const std::string friendId = response["ok"].text();
         NotificationToaster::getInstance().show(LangManager::getText("help_send"), NotificationToaster::CHECK_MARK);
-        removeSpiderWeb(friendId, Dust::Show);
+        removeSpiderWeb(friendId, DustEffect::Show);
     } else if (response.has("error_help_jammed_level")) { // somebody else has already helped this friend
         const std::string friendId = response["error_help_jammed_level"].text();
         NotificationToaster::getInstance().show(LangManager::getText("jammed_oooops"), NotificationToaster::CROSS_MARK);
-        removeSpiderWeb(friendId, Dust::None);
+        removeSpiderWeb(friendId, DustEffect::None);
     } else {
         Log::w("StuckManager: the game server's response to the help is invalid");
     }
@@ -209,24 +209,24 @@ void StuckManager::onHelpResponse(const Value& status) {
 
 // Called when somebody has helped a friend who is stuck on a level. Fades out the spider's web that covers this friend's picture.
 // `dust`: whether clouds of dust appear beside the web.
-void StuckManager::removeSpiderWeb(const std::string& uid, Dust dust) {
+void StuckManager::removeSpiderWeb(const std::string& uid, DustEffect dust) {
     // helpFriend() has stored the objects that must fade out.
-    const auto help = pendingHelp_.find(uid);
-    if (!isStuckOnLevel(uid) || help == pendingHelp_.end()) return;
+    const auto help = helpedFriends_.find(uid);
+    if (!isStuckOnLevel(uid) || help == helpedFriends_.end()) return;
     friendById(uid)->isStuckOnLevel = false;
 
     // Fade out the web and the other objects that show that the friend is stuck. The web is the first object.
     const auto& objects = help->second.objectsToFadeOut;
     const bool hasWeb = !objects.empty() && objects.front();
-    if (dust == Dust::Show && hasWeb) showDustClouds(*objects.front().get());
+    if (dust == DustEffect::Show && hasWeb) showDustClouds(*objects.front().get());
     for (const auto& object : objects)
         if (object) fadeOut(*object.get()); // null: the object does not exist any more
 
     // After the fade-out, tell the game that the friend has got help. Use a timer for this, because it also works if the web is
     // destroyed before the end of the fade-out.
-    rt::clock().afterSeconds(fadeOutSeconds, this, [this, uid, callback = help->second.callback] {
+    rt::clock().afterSeconds(fadeOutSeconds, this, [this, uid, callback = help->second.onHelped] {
         callback(); // the caller of helpFriend() has passed this function
-        pendingHelp_.erase(uid);
+        helpedFriends_.erase(uid);
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UNJAMMED_FRIEND, Value::record({{"id", uid}})));
     });
 }

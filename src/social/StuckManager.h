@@ -12,7 +12,7 @@ namespace hollyfen {
 class SocApiUser;
 
 // Finds out which friends are stuck on a level, and sends help to them. Also receives the help from friends for the player.
-class StuckManager : public rt::Owner {
+class StuckManager : public rt::CallbackOwner {
 public:
     static StuckManager& instance();
 
@@ -24,7 +24,7 @@ public:
     // - `gameType`: type of the level on which the friend is stuck; not used
     // - `gui`: the web and other objects that show that the friend is stuck; they fade out when the server has responded
     // - `callback`: called after the fade-out
-    void helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
+    void helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayObjectPtr>& gui,
                     OwnedCallback<> callback = {});
     std::string getLevelType(const std::string& uid) const;
 
@@ -33,9 +33,9 @@ private:
         std::string uid;
         int level;
     };
-    struct PendingHelp {
+    struct HelpedFriend {
         std::vector<rt::Weak<rt::DisplayObject>> objectsToFadeOut; // the first object is the spider's web
-        OwnedCallback<> callback;
+        OwnedCallback<> onHelped;
     };
 
     static std::vector<StuckFriend> readStuckFriends(const rt::Value& list);
@@ -43,15 +43,15 @@ private:
     void onStuckFriendsLoaded(const rt::Value& answer);
     void sendHelp(const std::string& uid);
     void onHelpResponse(const rt::Value& status);
-    enum class Dust { Show, None };
-    void removeSpiderWeb(const std::string& uid, Dust dust);
+    enum class DustEffect { Show, None };
+    void removeSpiderWeb(const std::string& uid, DustEffect dust);
 
     std::vector<StuckFriend> stuckFriends_;
     // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means
     // that the player has logged in again.
     std::weak_ptr<SocApiUser> lastPlayerProfile_;
-    std::map<std::string, PendingHelp> pendingHelp_; // the key is the friend's id
-    std::optional<rt::Owner> pauseBetweenRequests_;  // exists while updateStuckList() must not send a new request
+    std::map<std::string, HelpedFriend> helpedFriends_;     // the key is the friend's id
+    std::optional<rt::CallbackOwner> pauseBetweenRequests_; // exists while updateStuckList() must not send a new request
 };
 
 } // namespace hollyfen

@@ -34,8 +34,7 @@ constexpr double permissionRequestOffset = 100; // in landscape format, the requ
 // In landscape format, the panel's background does not cover the panel's left end. So the background's centre is this much
 // further right than the panel's centre.
 constexpr double backgroundCentreOffset = 20;
-constexpr double buttonHeightsFromBottom =
-    1.9; // distance from the login button's top to the panel's lower edge, in button heights
+constexpr double buttonOffsetFactor = 1.9; // distance from the login button's top to the panel's lower edge, in button heights
 
 bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
 
@@ -101,7 +100,7 @@ rt::Point TopFriendsPanel::shownPosition() const {
     const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height - panel.height}
                                         : rt::Point{screen.width - panel.width, (screen.height - panel.height) / 2};
     // A position is always relative to the parent, so convert the place on the screen to the parent's coordinates.
-    return Dialog::layer()->convertPoint(place, *parent());
+    return Dialog::layer()->localToOther(place, *parent());
 }
 
 // The panel's place before it slides in: just outside the same edge of the screen.
@@ -109,7 +108,7 @@ rt::Point TopFriendsPanel::hiddenPosition() const {
     const rt::Rect panel = panelBounds(), screen = Dim::guiRect;
     const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height}
                                         : rt::Point{screen.width, (screen.height - panel.height) / 2};
-    return Dialog::layer()->convertPoint(place, *parent());
+    return Dialog::layer()->localToOther(place, *parent());
 }
 
 void TopFriendsPanel::smartHide(std::function<void()> afterwards) {
@@ -221,7 +220,7 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
 
 void TopFriendsPanel::sendLife(const std::string& friendId) {
     // Called when the game server has got the life. There are quests in which the player must send lives.
-    const auto onSent = [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); };
+    const auto onSent = [](const Connection::UserIds&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); };
     constexpr int lifeCount = 1;
     Connection::friendRequest(friendId, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount, onSent);
 }
@@ -264,7 +263,7 @@ void TopFriendsPanel::showLoginButton() {
     } else {
         const rt::Rect panel = panelBounds();
         button->setPosition(panel.centre().x - button->width() / 2 + backgroundCentreOffset,
-                            panel.bottom() - buttonHeightsFromBottom * button->height());
+                            panel.bottom() - buttonOffsetFactor * button->height());
     }
 
     // When the player has logged in, tell the window that contains this panel.

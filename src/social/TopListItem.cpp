@@ -132,7 +132,7 @@ void TopListItem::onHeartTouch(rt::TouchEvent& event) {
 void TopListItem::onSpiderWebTouch(rt::TouchEvent& event) {
     if (!completesTap(event)) return;
     StuckManager& stuck = StuckManager::instance();
-    const rt::DisplayPtr web = getChild("web").sharedPointer();
+    const rt::DisplayObjectPtr web = getChild("web").sharedPointer();
     stuck.helpFriend(friendData_.network_id, stuck.getLevelType(friendData_.network_id), {web},
                      {this, [this] { getChild("web").setVisible(false); }});
 }

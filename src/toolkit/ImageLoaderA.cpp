@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
 #include "base/Dim.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
@@ -45,7 +45,7 @@ struct ServerQueue {
     rt::TimerId retryTimer = 0;
 };
 
-struct PictureLoader : rt::Owner {
+struct PictureLoader : rt::CallbackOwner {
     std::map<std::string, ServerQueue> queues;     // one queue for each server, so that a slow server does not delay the others
     std::map<std::string, rt::TexturePtr> avatars; // the key is the URL
     std::set<std::string> urlsWithoutPicture;
@@ -129,7 +129,7 @@ void startNextDownload(ServerQueue& queue) {
 
     // Without an internet connection, check again after one second. Forget earlier failures, so that no download must wait when
     // the connection is back.
-    if (!Shell::get().isOnline()) {
+    if (!GameApi::get().isOnline()) {
         for (Download& each : queue.downloads) {
             each.earliestStartTime = 0;
             each.retryDelay = minRetryDelay;
@@ -156,13 +156,13 @@ void addDownload(Download download) {
     startNextDownload(queue);
 }
 
-int avatarSide() { return Dim::HD ? 100 : 60; }
+int avatarSize() { return Dim::HD ? 100 : 60; }
 
 // Called when the photo of a player or friend was downloaded. Returns the middle of the photo as a small square. Transparent
 // parts become white.
 rt::Bitmap croppedAvatar(const rt::Bitmap& picture) {
     // Shrink or enlarge the photo, so that its shorter side is as long as the square.
-    const int side = avatarSide();
+    const int side = avatarSize();
     const double scale = double(side) / std::min(picture.width(), picture.height());
 
     // The longer side does not fit into the square, so cut off the same length at both ends. For example, if the shrunk photo is
@@ -195,8 +195,8 @@ void showAvatar(const rt::TexturePtr& texture, rt::Sprite& holder) {
     rt::clock().tween(avatar.get(), fadeSeconds).alphaTo(1).onComplete([avatar = avatar.get()] {
         rt::Sprite* const currentHolder = avatar->parent();
         if (!currentHolder) return;
-        const std::vector<rt::DisplayPtr> all = currentHolder->childList(); // a copy, because dispose() changes the list
-        for (const rt::DisplayPtr& child : all)
+        const std::vector<rt::DisplayObjectPtr> all = currentHolder->childList(); // a copy, because dispose() changes the list
+        for (const rt::DisplayObjectPtr& child : all)
             if (child.get() != avatar) child->dispose();
     });
 }
@@ -226,7 +226,7 @@ rt::SpritePtr addSpinner(rt::Sprite& holder) {
     return spinner;
 }
 
-rt::TexturePtr storeAvatar(const std::string& url, const rt::Bitmap& picture) {
+rt::TexturePtr createAvatarTexture(const std::string& url, const rt::Bitmap& picture) {
     const rt::Bitmap pixels = croppedAvatar(picture);
     const rt::TexturePtr texture = rt::Texture::fromBitmap(pixels);
     texture->onRestore([pixels](const rt::Texture& lost) { lost.upload(pixels); });
@@ -257,7 +257,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
 
     // When the download has ended, replace the wheel with the avatar, or with the default picture if there is no avatar.
     const auto onLoaded = [url, holder, spinner](const rt::Bitmap& picture) {
-        const rt::TexturePtr texture = storeAvatar(url, picture);
+        const rt::TexturePtr texture = createAvatarTexture(url, picture);
         if (spinner) spinner->dispose();
         if (holder) showAvatar(texture, *holder.get());
     };

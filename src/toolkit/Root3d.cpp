@@ -18,7 +18,7 @@ rt::Sprite& Root3d::frontLayer() {
 }
 
 // Puts the child into the game container. Only the game container itself becomes a child of the root.
-void Root3d::addAt(rt::DisplayPtr child, int index) {
+void Root3d::addAt(rt::DisplayObjectPtr child, int index) {
     if (child == gameContainer_)
         Sprite::addAt(std::move(child), index);
     else

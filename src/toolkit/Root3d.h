@@ -17,7 +17,7 @@ public:
     rt::Sprite& frontLayer();
     void setTouchable(bool on) override { Sprite::setTouchable(on || frontLayer_); }
     // The following functions add and remove children of `gameContainer()`, not of the root itself.
-    void addAt(rt::DisplayPtr child, int index) override;
+    void addAt(rt::DisplayObjectPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
     void removeChildren() { gameContainer_->removeChildren(); }
     void disposeChildren() { gameContainer_->disposeChildren(); }

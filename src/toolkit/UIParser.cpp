@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/Config.h"
 #include "base/Dim.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/TweenHelper.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
@@ -28,7 +28,7 @@ namespace {
 
 constexpr int maxSheetHeight = 2048, frameGap = 2; // pixels
 
-std::map<std::string, LayoutRecordPtr, std::less<>>& recordsInUse() {
+std::map<std::string, LayoutRecordPtr, std::less<>>& activeLayoutRecords() {
     // The records are never destroyed, because a window may outlive all static objects.
     static auto& records = *new std::map<std::string, LayoutRecordPtr, std::less<>>;
     return records;
@@ -39,7 +39,7 @@ constexpr double sdPixelDensity = 0.7; // pixels per layout unit if Dim::HD is f
 
 // The layout records that no element uses at the moment. The most recently used record comes first.
 std::list<LayoutRecordPtr>& reusableLayoutRecords() {
-    static auto& records = *new std::list<LayoutRecordPtr>; // never destroyed, like recordsInUse()
+    static auto& records = *new std::list<LayoutRecordPtr>; // never destroyed, like activeLayoutRecords()
     static bool isFirstCall = true;
     if (isFirstCall) rt::onLayoutCacheCleared([] { records.clear(); });
     isFirstCall = false;
@@ -80,12 +80,12 @@ LayoutRecordPtr takeReusableRecord(const std::string& classPath, const rt::Layou
 }
 
 // A bitmap that contains all frames (pictures) of a layout, one below the other.
-struct Sheet {
+struct SpriteSheet {
     rt::LayoutPtr layout;
     rt::Rect area; // area that is large enough for each frame, in layout units
     double scale;  // pixels per layout unit
 
-    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(currentPixelDensity()) {
+    explicit SpriteSheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(currentPixelDensity()) {
         for (int i = 0; i < frameCount(); ++i) area = area.united(layout->bounds(i));
         // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
@@ -139,7 +139,7 @@ struct Sheet {
 };
 
 // Called when the graphics card has lost the pixels of its textures. Draws the frames (pictures) of one layout again.
-void redrawFrames(const Sheet& sheet, const rt::Texture& lostTexture) {
+void redrawFrames(const SpriteSheet& sheet, const rt::Texture& lostTexture) {
     lostTexture.upload(sheet.draw());
     reusableLayoutRecords().clear(); // deletes the pictures of closed windows, so that they need not be drawn again
 }
@@ -149,14 +149,14 @@ std::string frameName(const rt::Layout& layout, int frame) {
     return label.empty() ? std::to_string(frame + 1) : label;
 }
 
-rt::Rect toLayoutUnits(const rt::Rect& pixels, const Sheet& sheet) {
+rt::Rect toLayoutUnits(const rt::Rect& pixels, const SpriteSheet& sheet) {
     const double unitsPerPixel = 1 / sheet.scale;
     return {pixels.x * unitsPerPixel, pixels.y * unitsPerPixel, pixels.width * unitsPerPixel, pixels.height * unitsPerPixel};
 }
 
 // Returns the bounds of a whole frame, in layout units and relative to the frame's visible part. For example, if the frame has a
 // transparent margin of 3 units on the left, its bounds begin at x = -3. `visiblePart`: in pixels and relative to the frame
-rt::Rect boundsWithMargins(const rt::Rect& visiblePart, const Sheet& sheet) {
+rt::Rect boundsWithMargins(const rt::Rect& visiblePart, const SpriteSheet& sheet) {
     const rt::Rect visible = toLayoutUnits(visiblePart, sheet);
     const double leftMargin = visible.x, topMargin = visible.y;
     return {-leftMargin, -topMargin, sheet.area.width, sheet.area.height};
@@ -164,7 +164,7 @@ rt::Rect boundsWithMargins(const rt::Rect& visiblePart, const Sheet& sheet) {
 
 // The bitmap contains all frames (pictures) of a layout, one below the other. Tells the record's atlas where each frame is, so
 // that the game can show a frame by its name.
-void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
+void addFramesToAtlas(LayoutRecord& record, const SpriteSheet& sheet, const rt::Bitmap& bitmap) {
     for (int i = 0; i < sheet.frameCount(); ++i) {
         const std::string name = frameName(*record.layout, i);
 
@@ -186,7 +186,7 @@ void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap
 // all frames are transparent.
 void drawFrames(LayoutRecord& record) {
     // Draw all frames into a bitmap, one below the other, and copy it to the graphics card.
-    const Sheet sheet(record.layout);
+    const SpriteSheet sheet(record.layout);
     const rt::Bitmap bitmap = sheet.draw();
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
@@ -224,7 +224,7 @@ void createPictures(LayoutRecord& record) {
 // the layout's pictures. All elements with the same layout share one record.
 LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr layout) {
     // If other elements on the screen already use this layout, use the same record.
-    LayoutRecordPtr& record = recordsInUse()[classPath];
+    LayoutRecordPtr& record = activeLayoutRecords()[classPath];
     if (record) {
         ++record->useCount;
         return record;
@@ -249,38 +249,38 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
 }
 
 // Says which picture of an atlas replaces the placeholder `name` in a layout.
-struct PlaceholderPicture {
+struct PlaceholderReplacement {
     // NineSlice: a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
     // RotatedNineSlice: the same background, rotated by -90 degrees.
-    enum Kind { Picture, NineSlice, RotatedNineSlice } kind;
+    enum Kind { SinglePicture, NineSlice, RotatedNineSlice } kind;
     const char* name;
     const char* atlas;
     const char* picture;
 };
-constexpr PlaceholderPicture placeholderPictures[] = {
-    {PlaceholderPicture::NineSlice, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
-    {PlaceholderPicture::NineSlice, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
-    {PlaceholderPicture::NineSlice, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
-    {PlaceholderPicture::RotatedNineSlice, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
-    {PlaceholderPicture::NineSlice, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
-    {PlaceholderPicture::NineSlice, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
-    {PlaceholderPicture::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
-    {PlaceholderPicture::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
-    {PlaceholderPicture::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
-    {PlaceholderPicture::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
+constexpr PlaceholderReplacement placeholderReplacements[] = {
+    {PlaceholderReplacement::NineSlice, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
+    {PlaceholderReplacement::NineSlice, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
+    {PlaceholderReplacement::NineSlice, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderReplacement::RotatedNineSlice, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderReplacement::NineSlice, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
+    {PlaceholderReplacement::NineSlice, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
+    {PlaceholderReplacement::SinglePicture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
+    {PlaceholderReplacement::SinglePicture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
+    {PlaceholderReplacement::SinglePicture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
+    {PlaceholderReplacement::SinglePicture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
     // "Land" and "Port" are swapped on purpose: the paper is wide on a portrait screen and high on a landscape screen.
-    {PlaceholderPicture::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
-    {PlaceholderPicture::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
-    {PlaceholderPicture::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
-    {PlaceholderPicture::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
-    {PlaceholderPicture::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
-    {PlaceholderPicture::Picture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
-    {PlaceholderPicture::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
+    {PlaceholderReplacement::SinglePicture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
+    {PlaceholderReplacement::SinglePicture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
+    {PlaceholderReplacement::SinglePicture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
+    {PlaceholderReplacement::SinglePicture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
+    {PlaceholderReplacement::SinglePicture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
+    {PlaceholderReplacement::SinglePicture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
+    {PlaceholderReplacement::SinglePicture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
 // Builds a nine-slice background of the given size. If the size is too small for the corner pictures, builds a larger background
 // and scales it down.
-rt::DisplayPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+rt::DisplayObjectPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     constexpr double minSide = 2 * NineSliceMaker::PIECE_SIZE; // two corner pictures
     const double scale = std::min({1.0, width / minSide, height / minSide});
     if (scale <= 0) return rt::make<rt::MinSizeSprite>(width, height);
@@ -290,7 +290,7 @@ rt::DisplayPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double
 }
 
 // Builds a nine-slice background that is rotated by -90 degrees. `width` and `height`: the size after the rotation.
-rt::DisplayPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+rt::DisplayObjectPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double widthBefore = height, heightBefore = width; // before the rotation
     auto background = buildNineSlice(atlas, prefix, widthBefore, heightBefore);
     background->setPivot(int(widthBefore / background->scaleX()), 0); // the corner that is at the upper left after the rotation
@@ -300,12 +300,12 @@ rt::DisplayPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix,
 
 // A placeholder is an empty element in the layout of a window. Creates the picture that the player sees in its place. Returns
 // null if the atlas or the picture is missing.
-rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width, double height) {
+rt::DisplayObjectPtr buildPicture(const PlaceholderReplacement& replacement, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(replacement.atlas);
     if (!atlas) return nullptr;
 
     // A normal picture gets the size of the placeholder.
-    if (replacement.kind == PlaceholderPicture::Picture) {
+    if (replacement.kind == PlaceholderReplacement::SinglePicture) {
         const rt::TexturePtr texture = atlas->find(replacement.picture);
         if (!texture) return nullptr;
         auto picture = rt::make<rt::Picture>(texture);
@@ -318,24 +318,24 @@ rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width,
     // corners keep their shape.
     const std::string firstOfNinePictures = replacement.picture + std::string("1");
     if (!atlas->has(firstOfNinePictures)) return nullptr;
-    return replacement.kind == PlaceholderPicture::RotatedNineSlice
+    return replacement.kind == PlaceholderReplacement::RotatedNineSlice
                ? buildRotatedNineSlice(*atlas, replacement.picture, width, height)
                : buildNineSlice(*atlas, replacement.picture, width, height);
 }
 
 // A placeholder is an empty element in the layout of a window. Creates the object that the player sees in its place, usually a
 // picture.
-rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
+rt::DisplayObjectPtr buildPlaceholder(const rt::LayoutChild& child) {
     // The game itself creates the background behind the target counters of a level.
-    if (child.name == "bg_veg") return Shell::get().createTargetCountersBackground();
+    if (child.name == "bg_veg") return GameApi::get().createTargetCountersBackground();
 
     // Look in the table for the picture that replaces this placeholder. If there is none, create an empty object, which the game
     // fills later.
-    const auto replacement = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
-    if (replacement == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
+    const auto replacement = std::ranges::find(placeholderReplacements, child.name, &PlaceholderReplacement::name);
+    if (replacement == std::end(placeholderReplacements)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
 
     // Create the picture. If its file is missing, create an empty object of the same size.
-    rt::DisplayPtr picture = buildPicture(*replacement, child.width, child.height);
+    rt::DisplayObjectPtr picture = buildPicture(*replacement, child.width, child.height);
     if (!picture) {
         Log::w("[UIParser] constructChildren :: no picture", replacement->picture, "of atlas", replacement->atlas, "for",
                child.name);
@@ -343,7 +343,7 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     }
 
     // Rotate the picture as in the layout. buildPicture() has already rotated pictures of the kind RotatedNineSlice.
-    const bool isAlreadyRotated = replacement->kind == PlaceholderPicture::RotatedNineSlice;
+    const bool isAlreadyRotated = replacement->kind == PlaceholderReplacement::RotatedNineSlice;
     if (!isAlreadyRotated) picture->setRotation(TweenHelper::deg2rad(child.rotation));
     return picture;
 }
@@ -356,25 +356,25 @@ std::string_view classPathWithoutParent(const rt::LayoutChild& child) {
 
 // A button also reacts to touches beside its picture, up to this distance.
 struct TouchMargin {
-    double horizontal, vertical;
+    double widthPadding, heightPadding;
 };
 constexpr TouchMargin normalMargin{Button::PADDING, Button::PADDING}, closeButtonMargin{40, 40}, settingsMargin{50, 20};
 
-rt::DisplayPtr buildButton(const rt::LayoutChild& child, TouchMargin margin) {
-    auto button = Button::create(UIParser::acquireRecord(child.layout), classPathWithoutParent(child));
-    button->wPadding = margin.horizontal;
-    button->hPadding = margin.vertical;
+rt::DisplayObjectPtr buildButton(const rt::LayoutChild& child, TouchMargin margin) {
+    auto button = Button::create(UIParser::loadLayoutRecord(child.layout), classPathWithoutParent(child));
+    button->wPadding = margin.widthPadding;
+    button->hPadding = margin.heightPadding;
     return button;
 }
 
 template <class Element>
-rt::DisplayPtr build(const rt::LayoutChild& child) {
-    return rt::make<Element>(UIParser::acquireRecord(child.layout));
+rt::DisplayObjectPtr build(const rt::LayoutChild& child) {
+    return rt::make<Element>(UIParser::loadLayoutRecord(child.layout));
 }
 
 // Creates an element of a window that has its own layout, for example a button or a list. The name of its layout decides which
 // kind of element is created.
-rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
+rt::DisplayObjectPtr buildNestedElement(const rt::LayoutChild& child) {
     const std::string_view classPath = classPathWithoutParent(child); // for example "ui.clips::TabButton"
     const auto nameContains = [classPath](const char* part) { return classPath.find(part) != std::string_view::npos; };
 
@@ -387,7 +387,7 @@ rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
     if (std::ranges::any_of(settingsButtons, nameContains)) return buildButton(child, settingsMargin);
     if (nameContains("DialogHeader")) return build<DialogHeader>(child);
     if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, normalMargin);
-    if (nameContains("SocNetworkPanel")) return Shell::get().loginPanel(); // all screens share a single login panel
+    if (nameContains("SocNetworkPanel")) return GameApi::get().loginPanel(); // all screens share a single login panel
     if (nameContains("VScroll")) return build<VScroll>(child);
     if (nameContains("HScroll")) return build<HScroll>(child);
     if (nameContains("MobileScrollElement")) return build<Container>(child);
@@ -403,7 +403,7 @@ bool isPlaceholder(const rt::LayoutChild& child) {
     return classPathWithoutParent(child).find("PlaceHolder") != std::string_view::npos;
 }
 
-rt::DisplayPtr buildChild(const rt::LayoutChild& child) {
+rt::DisplayObjectPtr buildChild(const rt::LayoutChild& child) {
     if (child.kind == rt::LayoutChild::Kind::Text) return UIParser::convertToGpuText(child);
     return isPlaceholder(child) ? buildPlaceholder(child) : buildNestedElement(child);
 }
@@ -436,31 +436,31 @@ double shrinkFactor(int sideInPixels) {
 
 } // namespace
 
-LayoutRecordPtr UIParser::acquireRecord(std::string_view classPath) {
+LayoutRecordPtr UIParser::loadLayoutRecord(std::string_view classPath) {
     return getOrCreateRecord(std::string(classPath), rt::loadLayout(classPath));
 }
 
-LayoutRecordPtr UIParser::acquireRecord(rt::LayoutPtr layout) {
+LayoutRecordPtr UIParser::loadLayoutRecord(rt::LayoutPtr layout) {
     const std::string classPath = layout->classPath();
     return getOrCreateRecord(classPath, std::move(layout));
 }
 
 // Called when an element of the user interface is closed. The element shares the pictures of its layout with other elements. When
 // the last of them is closed, the pictures are only kept for a while.
-void UIParser::releaseRecord(std::string_view classPath) {
-    const auto found = recordsInUse().find(classPath);
-    if (found == recordsInUse().end()) return;
+void UIParser::releaseLayout(std::string_view classPath) {
+    const auto found = activeLayoutRecords().find(classPath);
+    if (found == activeLayoutRecords().end()) return;
 
     const LayoutRecordPtr record = found->second;
     --record->useCount;
     if (record->useCount > 0) return; // other elements still use the pictures
 
     // Keep the pictures in memory, in case the same window is soon opened again.
-    recordsInUse().erase(found);
+    activeLayoutRecords().erase(found);
     keepForReuse(record);
 }
 
-const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return recordsInUse(); }
+const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return activeLayoutRecords(); }
 
 // Called when a dialog or panel is created. Builds the elements of its layout, such as buttons and texts, and adds them to
 // `holder`. Returns the elements by name, so that the game can find them.
@@ -470,7 +470,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
         // Create the element. If it does not exist at the moment, skip it. This can only happen to the login panel.
-        const rt::DisplayPtr object = buildChild(child);
+        const rt::DisplayObjectPtr object = buildChild(child);
         const bool hasFailed = !object || object->isDisposed();
         if (hasFailed) {
             Log::i("unknown");
@@ -496,7 +496,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
 
 // Called when a window is created. Creates one of its texts. `text` describes the text's font, size and colour, and contains an
 // example text. A text that is too long for its field is drawn smaller.
-rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
+rt::DisplayObjectPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
     const rt::TextFormat& format = text.format;
 
     // A few texts use a bitmap font, whose letters are pictures.
@@ -523,7 +523,7 @@ void UIParser::scaleToCover(rt::DisplayObject& object, const rt::Sprite& holder)
                        std::floor((height - object.height()) / 2) + object.pivotY());
 }
 
-void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder) {
+void UIParser::fitIn(rt::DisplayObjectPtr object, rt::Sprite& holder) {
     scaleToCover(*object, holder);
     holder.add(std::move(object));
 }

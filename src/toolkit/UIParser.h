@@ -27,7 +27,7 @@ struct LayoutRecord {
     rt::LayoutPtr layout;
 };
 using LayoutRecordPtr = std::shared_ptr<LayoutRecord>;
-using NamedChildren = std::map<std::string, rt::DisplayPtr, std::less<>>;
+using NamedChildren = std::map<std::string, rt::DisplayObjectPtr, std::less<>>;
 
 // Builds display objects from layouts. The pictures of a layout are drawn only once and stay in memory for a while.
 class UIParser {
@@ -37,20 +37,20 @@ public:
     static constexpr bool NY_DECORATION = false;
 
     // Returns the layout's record and increases its use count. If there is no such layout, returns an empty record.
-    static LayoutRecordPtr acquireRecord(std::string_view classPath);
-    static LayoutRecordPtr acquireRecord(rt::LayoutPtr layout);
-    static void releaseRecord(std::string_view classPath); // decreases the use count of the layout's record; called by Container
+    static LayoutRecordPtr loadLayoutRecord(std::string_view classPath);
+    static LayoutRecordPtr loadLayoutRecord(rt::LayoutPtr layout);
+    static void releaseLayout(std::string_view classPath); // decreases the use count of the layout's record; called by Container
     static const std::map<std::string, LayoutRecordPtr, std::less<>>& usedRecords();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map
     // contains only the second child.
     static NamedChildren constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children);
-    static rt::DisplayPtr convertToGpuText(const rt::LayoutChild& text);
+    static rt::DisplayObjectPtr convertToGpuText(const rt::LayoutChild& text);
 
     // Scales and centres `object`, so that it covers the area of `holder`.
     static void scaleToCover(rt::DisplayObject& object, const rt::Sprite& holder);
     // Calls scaleToCover() and adds `object` to `holder`.
-    static void fitIn(rt::DisplayPtr object, rt::Sprite& holder);
+    static void fitIn(rt::DisplayObjectPtr object, rt::Sprite& holder);
     // Draws attention to a text with a short pulse. Does nothing while the text is already animated.
     static void scaleTextField(rt::DisplayObject& text);
 

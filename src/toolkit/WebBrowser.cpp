@@ -2,7 +2,7 @@
 
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
@@ -24,18 +24,18 @@ constexpr const char* closeButtonLayout = "CloseButtonMobileWebBrowser";
 constexpr double closeButtonScale = 0.6; // compared with other interface elements
 
 // The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
-struct OpenPage : rt::Owner {
+struct WebPage : rt::CallbackOwner {
     WebBrowser::PageOptions options;
     std::string lastReportedUrl;
     std::shared_ptr<Container> topBar;
     std::shared_ptr<Button> closeButton;
-    ~OpenPage() override { removeTopBar(); }
+    ~WebPage() override { removeTopBar(); }
     void removeTopBar() {
         if (topBar) topBar->destruct();
         if (closeButton) closeButton->destruct();
     }
 };
-std::unique_ptr<OpenPage> currentPage;
+std::unique_ptr<WebPage> currentPage;
 
 // Calls the page's callback `onNewUrl`, but only once for each new address. The web view may report the same address twice:
 // before and after it is loaded.
@@ -89,7 +89,7 @@ double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d
 // Adds a bar above the web page. The close button will be in front of this bar.
 void addTopBar() {
     // Create the bar from its layout.
-    const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
+    const auto bar = rt::make<Container>(UIParser::loadLayoutRecord("WebBrowserTopPanel"));
     currentPage->topBar = bar;
 
     // Set the bar's height. The layout contains the height in layout units, so convert it to screen pixels.
@@ -114,7 +114,7 @@ void stopIdleAnimation(Button& button) {
 // Adds the button that closes the web page, near the upper right corner of the screen.
 void addCloseButton() {
     // Create the button from its layout.
-    const auto button = Button::create(UIParser::acquireRecord(closeButtonLayout), closeButtonLayout);
+    const auto button = Button::create(UIParser::loadLayoutRecord(closeButtonLayout), closeButtonLayout);
     currentPage->closeButton = button;
     button->setName("web_close");
     button->setScale(closeButtonScale * pixelsPerLayoutUnit());
@@ -179,7 +179,7 @@ void listenToPageEvents() {
 void startPage(const std::string& url, WebBrowser::PageOptions options) {
     WebBrowser::webView = rt::device().webView;
     WebBrowser::checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all
-    currentPage = std::make_unique<OpenPage>();
+    currentPage = std::make_unique<WebPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
     listenToPageEvents();
@@ -206,7 +206,7 @@ std::function<void()> closePageAndTakeCallback() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     setGameTouchable(true);
-    Shell::get().refreshLoginPanel();
+    GameApi::get().refreshLoginPanel();
     return onClosed;
 }
 

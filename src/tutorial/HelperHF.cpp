@@ -31,10 +31,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double showSeconds = 0.3, hideSeconds = 0.4;
+constexpr double fadeInSeconds = 0.3, fadeOutSeconds = 0.4;
 constexpr int framesUntilTapCounts = 15; // delay in units of 1/30 s until a tap can close a new step
 constexpr double cellMargin = 3;         // margin around a highlighted cell, in the coordinates of the field
-constexpr double maxIgnoredShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
+constexpr double movementTolerance =
+    2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
@@ -50,7 +51,7 @@ void setCookOnPanelVisible(bool isVisible) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->findChild("cook") : nullptr;
     if (!cook) return;
     rt::clock().removeTweens(cook);
-    rt::clock().tween(cook, showSeconds).alphaTo(isVisible ? 1 : 0);
+    rt::clock().tween(cook, fadeInSeconds).alphaTo(isVisible ? 1 : 0);
 }
 
 // In a lesson about a booster, the player must move the booster to a certain cell. These flags tell that it is there.
@@ -69,7 +70,7 @@ rt::Rect visibleBounds(const rt::DisplayObject& object, const rt::DisplayObject&
 // Returns true if `item` is still inside its hole in the overlay. If not, the overlay is drawn again with a new hole. Ignores
 // small movements, for example of an animated icon.
 bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
-    const rt::Rect room = hole.grown(maxIgnoredShift);
+    const rt::Rect room = hole.grown(movementTolerance);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
@@ -93,7 +94,7 @@ HelperHF& HelperHF::getInstance() {
     return *existingInstance();
 }
 
-HelperHF& HelperHF::createNew() {
+HelperHF& HelperHF::createNewHelper() {
     if (existingInstance()) endLesson();
     return getInstance();
 }
@@ -123,7 +124,7 @@ void HelperHF::dispose() {
         resetBoosterPositionFlags();
     }
 
-    stepCallbackOwner_ = nullptr; // ends the timers and listeners of the current step
+    callbackOwner_ = nullptr; // ends the timers and listeners of the current step
     Sprite::dispose();
 }
 
@@ -166,15 +167,14 @@ void HelperHF::fadeIn() {
         const bool doesTapCloseStep = needListenerClick_;
         if (doesTapCloseStep) listenForTapSoon();
     };
-    rt::Owner* const thisStep = stepCallbackOwner_.get(); // if the step ends earlier, onFadedIn() is not called
-    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(thisStep, onFadedIn);
+    rt::CallbackOwner* const thisStep = callbackOwner_.get(); // if the step ends earlier, onFadedIn() is not called
+    rt::clock().tween(this, fadeInSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(thisStep, onFadedIn);
 }
 
 // Waits a moment, so that the player does not close the step by accident before reading it.
 void HelperHF::listenForTapSoon() {
     TimeoutUtil::callAfterFrames(
-        stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); },
-        TimeoutUtil::CancelledByBackKey::No);
+        callbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::CancelledByBackKey::No);
 }
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,
@@ -200,14 +200,14 @@ void HelperHF::animateHide() {
 void HelperHF::fadeOut() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::Hiding;
-    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;             // tells the rest of the game that no step is visible
+    callbackOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;         // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
     setTouchable(false); // touches reach the game behind the overlay again
 
     // Stop the fade-in, which may still be running, and fade out.
     rt::clock().removeTweens(this);
-    rt::clock().tween(this, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([this] { onHidden(); });
+    rt::clock().tween(this, fadeOutSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([this] { onHidden(); });
 }
 
 void HelperHF::onHidden() {
@@ -219,18 +219,18 @@ void HelperHF::onHidden() {
 // Removes the current step from the screen. Ends the lesson if this was its last step, or if `skipTutor` is true.
 void HelperHF::destroyHelper(bool skipTutor) {
     HelperHF* const self = existingInstance();
-    if (self) self->clearStep();
+    if (self) self->removeCurrentStep();
     const bool hasNextStep = self && self->currentStep_ != self->numSteps_;
     if (skipTutor || !hasNextStep) finishLesson();
 }
 
 // Immediately removes the current step from the screen, and forgets what it highlights. The overlay stays, because the lesson may
 // have more steps.
-void HelperHF::clearStep() {
+void HelperHF::removeCurrentStep() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
-    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;             // tells the rest of the game that no step is visible
+    callbackOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;         // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
 
     // Hide the overlay and everything on it.
@@ -241,7 +241,7 @@ void HelperHF::clearStep() {
 
     // Forget the highlighted buttons and cells.
     hotItems_.clear();
-    step_.reset();
+    lessonStep_.reset();
 }
 
 // Called after each lesson. Also called without a lesson, for example at the beginning of a level that has none.
@@ -271,7 +271,7 @@ void HelperHF::removeFromScreen() {
 void HelperHF::onResize() {
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown) return;
-    self->drawnHoles_.reset();
+    self->overlayHoles_.reset();
     self->mask_->cleanTexturesBG();
     self->popup_->hideAll();
     self->onFrame();
@@ -293,10 +293,10 @@ void HelperHF::onFrame() {
 
 // The overlay is dark, with holes that show the highlighted objects. Returns true if it must be drawn again.
 bool HelperHF::needsRedraw() const {
-    if (!drawnHoles_) return true; // the current step is new or has changed
+    if (!overlayHoles_) return true; // the current step is new or has changed
 
     // Compare each highlighted object with its hole. An object moves, for example, while the map is scrolling.
-    const bool areAllInsideHoles = std::ranges::equal(highlightedAreas(), *drawnHoles_, isInsideHole);
+    const bool areAllInsideHoles = std::ranges::equal(highlightedAreas(), *overlayHoles_, isInsideHole);
     return !areAllInsideHoles;
 }
 
@@ -304,15 +304,15 @@ bool HelperHF::needsRedraw() const {
 // objects, and a cook explains what to do. Called when the step appears, and again when a highlighted object has moved.
 void HelperHF::redraw() {
     // Draw the dark overlay with its holes.
-    drawnHoles_ = highlightedAreas();
-    if (overlay_ == Overlay::SquareHoles) mask_->createBGforObject(*drawnHoles_);
-    if (overlay_ == Overlay::RoundHoles) mask_->createBG_Circle(*drawnHoles_);
+    overlayHoles_ = highlightedAreas();
+    if (overlay_ == Overlay::SquareHoles) mask_->createBGforObject(*overlayHoles_);
+    if (overlay_ == Overlay::RoundHoles) mask_->createBG_Circle(*overlayHoles_);
 
     // If this step has a big arrow, let it point at its object.
-    const std::optional<rt::Rect> arrowArea = aimBigArrow();
+    const std::optional<rt::Rect> arrowArea = placeBigArrow();
 
     // Place the cook. She must not cover the holes, the arrow or, if the player can make any move, the field.
-    std::vector<rt::Rect> keepFree = *drawnHoles_;
+    std::vector<rt::Rect> keepFree = *overlayHoles_;
     if (allowsAnyMove_) keepFree.push_back(areaOf(wholeField));
     if (arrowArea) keepFree.push_back(*arrowArea);
     if (cookPosition_ == CookPosition::InLevel)
@@ -333,10 +333,10 @@ std::optional<rt::Rect> HelperHF::areaOf(const HighlightedObject& item) const {
 std::vector<rt::Rect> HelperHF::highlightedAreas() const {
     std::vector<rt::Rect> areas;
 
-    // The highlighted cells of the field, with a small margin. On the map, there is no field, and `step_` is empty.
+    // The highlighted cells of the field, with a small margin. On the map, there is no field, and `lessonStep_` is empty.
     const double margin = cellMargin * Display::additionalScaleMob; // the level is drawn at this scale
-    if (step_)
-        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.areaInField()).grown(margin));
+    if (lessonStep_)
+        for (const LessonStep::Cell& cell : lessonStep_->cells) areas.push_back(areaOf(cell.areaInField()).grown(margin));
 
     // The other highlighted objects, such as buttons. Skip the objects that are not on the screen.
     for (const HighlightedObject& item : hotItems_)
@@ -345,7 +345,7 @@ std::vector<rt::Rect> HelperHF::highlightedAreas() const {
 }
 
 // Lets the big arrow point at its object, if this step has such an object. Returns the area that the arrow covers.
-std::optional<rt::Rect> HelperHF::aimBigArrow() {
+std::optional<rt::Rect> HelperHF::placeBigArrow() {
     const auto item = std::ranges::find_if(hotItems_, &HighlightedObject::hasBigArrow);
     if (!mayShowBigArrow_ || item == hotItems_.end()) return std::nullopt;
     const std::optional<rt::Rect> target = areaOf(*item);
@@ -397,13 +397,13 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
     };
 
     // Allow the touch if it is on one of these cells or objects.
-    if (step_ && std::ranges::any_of(step_->cells, isOnCell)) return true;
+    if (lessonStep_ && std::ranges::any_of(lessonStep_->cells, isOnCell)) return true;
     return std::ranges::any_of(hotItems_, isOnItem);
 }
 
 // From now on, a tap anywhere on the screen closes the current step.
 void HelperHF::addListenerAfterTimeout() {
-    Root3d::instance->on(TOUCH, stepCallbackOwner_.get(),
+    Root3d::instance->on(TOUCH, callbackOwner_.get(),
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 

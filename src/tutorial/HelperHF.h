@@ -76,7 +76,7 @@ public:
     // -- HelperHF_map.cpp: lessons on the map
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
-    static bool explainsQuest(int questId) { return questId == QUEST_TUTORIAL_LEVEL; } // true for the player's first quest
+    static bool isTutorialQuest(int questId) { return questId == QUEST_TUTORIAL_LEVEL; } // true for the player's first quest
     // Returns true if the lesson about quests must be shown. This is the case from the first level with quests until the player
     // has followed the lesson.
     static bool needTutorQuest();
@@ -96,7 +96,7 @@ private:
         bool hasBigArrow = false; // true if the big arrow points at the object
     };
     enum class Overlay { None, SquareHoles, RoundHoles }; // the shape of the holes; None: the screen is not darkened
-    enum class CookPosition { Hidden, InLevel, AtHarvest, OnMap, AtQuest };
+    enum class CookPosition { Hidden, InLevel, InBonusRound, OnMap, AtQuest };
     // Shown: the current step is visible. Hiding: the step is fading out. BetweenSteps: no step is visible, and the next step
     // waits until the turn is over and all dialogs have closed.
     enum class State { Shown, Hiding, BetweenSteps };
@@ -109,7 +109,7 @@ private:
     // HelperHF.cpp
     static HelperHF* existingInstance();
     static HelperHF& getInstance();
-    static HelperHF& createNew(); // ends the current lesson, and returns a new overlay for the next lesson
+    static HelperHF& createNewHelper(); // ends the current lesson, and returns a new overlay for the next lesson
     static void destroyHelper(bool skipTutor = false);
     static void finishLesson();
     void removeFromScreen();
@@ -119,15 +119,15 @@ private:
     void listenForTapSoon();
     void fadeOut();
     void onHidden();
-    void clearStep();
+    void removeCurrentStep();
     void onFrame();
     void redraw();
-    void redrawInNextFrame() { drawnHoles_.reset(); } // onFrame() then calls redraw()
+    void redrawInNextFrame() { overlayHoles_.reset(); } // onFrame() then calls redraw()
     bool needsRedraw() const;
     std::optional<rt::Rect>
     areaOf(const HighlightedObject& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> highlightedAreas() const;
-    std::optional<rt::Rect> aimBigArrow();
+    std::optional<rt::Rect> placeBigArrow();
     bool isTouchAllowed(rt::Point local) const;
     void addListenerAfterTimeout();
     void onClickRoot3dMap(rt::TouchEvent& event);
@@ -151,16 +151,16 @@ private:
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
     int countThingsToTouch() const;
     rt::Point averagePlaceToTouch() const;
-    int chooseCookCorner() const;
+    int chooseCornerForCook() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     std::optional<rt::Point> directionOfSwap(const LessonStep::Cell& first, const LessonStep::Cell& second) const;
-    void showSwipe();
+    void showSwipeHand();
 
     // HelperHF_boosters.cpp
     static bool wasBoosterTaught(int level);
-    static bool startsWithBoosterInsteadOfCell(int level);
+    static bool lessonStartsWithBooster(int level);
     void explainAcceptButton();
-    void letPlayerTouchHighlights();
+    void enableHighlightedObjects();
     void showBigArrowSoon();
 
     // HelperHF_map.cpp
@@ -174,7 +174,7 @@ private:
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
     State state_ = State::BetweenSteps;
-    std::unique_ptr<rt::Owner> stepCallbackOwner_; // owns the timers and listeners of the current step
+    std::unique_ptr<rt::CallbackOwner> callbackOwner_; // owns the timers and listeners of the current step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 
@@ -182,7 +182,7 @@ private:
     Overlay overlay_ = Overlay::None;
     CookPosition cookPosition_ = CookPosition::Hidden;
     // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.
-    std::optional<std::vector<rt::Rect>> drawnHoles_;
+    std::optional<std::vector<rt::Rect>> overlayHoles_;
     bool mayShowBigArrow_ = true;
     bool passesTouches_ = true;      // false while the overlay blocks all touches, even on the highlighted objects
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
@@ -191,7 +191,7 @@ private:
 
     rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map or explains the bonus round
     bool omMap_ = false;          // true if the lesson is shown on the map
-    std::optional<LessonStep> step_;
+    std::optional<LessonStep> lessonStep_;
     bool needDispatchEvent_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
 };
 

@@ -19,12 +19,12 @@ namespace {
 constexpr int framesUntilArrow = 4; // delay in units of 1/30 s
 
 struct BoosterHint {
-    int booster;
+    int boosterId;
     const char* settingName;
     bool& wasShown;
 
     int requiredLevel() const {
-        const auto item = ShopListItems::getInstance().getBoosterById(booster);
+        const auto item = ShopListItems::getInstance().getBoosterById(boosterId);
         return item ? item->requiredLevel() : 0;
     }
     void markShown() const {
@@ -72,7 +72,7 @@ void HelperHF::initBoostersHelper() {
 // must move these boosters to a cell.
 void HelperHF::setBoosterShown(const std::string& id) {
     if (id == std::to_string(ShopListItems::BOOST_PLUS_1))
-        std::ranges::find(boosterHints, ShopListItems::BOOST_PLUS_1, &BoosterHint::booster)->markShown();
+        std::ranges::find(boosterHints, ShopListItems::BOOST_PLUS_1, &BoosterHint::boosterId)->markShown();
 }
 
 bool HelperHF::wasBoosterTaught(int level) {
@@ -82,31 +82,31 @@ bool HelperHF::wasBoosterTaught(int level) {
 
 // Returns true if the level's lesson begins with a tap on a booster's button, and highlights no cell that the player can touch.
 // Only the lesson about the booster "pick" also highlights such a cell.
-bool HelperHF::startsWithBoosterInsteadOfCell(int level) {
+bool HelperHF::lessonStartsWithBooster(int level) {
     const BoosterHint* const hint = boosterHintForLevel(level);
-    return hint && hint->booster != ShopListItems::BOOST_PICK;
+    return hint && hint->boosterId != ShopListItems::BOOST_PICK;
 }
 
 // Called when the player has moved the booster to the right cell.
 void HelperHF::addHintToAcceptBoosterBtn() {
     if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
     HelperHF* const self = existingInstance();
-    const bool isLessonVisible = self && self->state_ == State::Shown && self->step_;
+    const bool isLessonVisible = self && self->state_ == State::Shown && self->lessonStep_;
     if (isLessonVisible) self->explainAcceptButton();
 }
 
 // Highlights the button that uses the booster, and the cells on which the player can use the booster.
 void HelperHF::explainAcceptButton() {
-    step_->cells = cellsAllowedForBooster(*field_.get());
+    lessonStep_->cells = cellsAllowedForBooster(*field_.get());
     hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .isTouchable = true, .hasBigArrow = true}};
     cookPosition_ = CookPosition::Hidden;
-    letPlayerTouchHighlights();
+    enableHighlightedObjects();
     redrawInNextFrame();
     showBigArrowSoon();
 }
 
 // From now on, the player can touch the highlighted cells and buttons, but nothing else.
-void HelperHF::letPlayerTouchHighlights() {
+void HelperHF::enableHighlightedObjects() {
     setTouchable(true);    // the overlay blocks touches...
     passesTouches_ = true; // ...except on the highlighted cells and buttons
 }
@@ -114,9 +114,9 @@ void HelperHF::letPlayerTouchHighlights() {
 // Lets the big arrow appear a moment later, when the new overlay has been drawn.
 void HelperHF::showBigArrowSoon() {
     mayShowBigArrow_ = false;
-    TimeoutUtil::callAfterFrames(stepCallbackOwner_.get(), framesUntilArrow, [this] {
+    TimeoutUtil::callAfterFrames(callbackOwner_.get(), framesUntilArrow, [this] {
         mayShowBigArrow_ = true;
-        aimBigArrow();
+        placeBigArrow();
     });
 }
 

@@ -28,8 +28,8 @@ namespace {
 using Pose = HelperPopup::Pose;
 
 // When a step appears, the field ignores touches for `clickLockTime`, and the overlay blocks all touches for
-// `delayBeforeTouchesPass`. Both times are milliseconds.
-constexpr int clickLockTime = 100, delayBeforeTouchesPass = 500;
+// `touchLockTime`. Both times are milliseconds.
+constexpr int clickLockTime = 100, touchLockTime = 500;
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
 // The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
 constexpr double swipeStartOffset = 5;
@@ -119,7 +119,7 @@ bool HelperHF::willShowLesson(const Game& level) {
     // The lesson must begin with something that the player can do. Usually, they touch a highlighted piece. In some levels, they
     // tap the button of a booster instead.
     const LessonStep firstStep(*field, 1);
-    const bool asksForPiece = firstStep.hasTouchableCell(), asksForBooster = startsWithBoosterInsteadOfCell(level.level);
+    const bool asksForPiece = firstStep.hasTouchableCell(), asksForBooster = lessonStartsWithBooster(level.level);
 
     // If the first step is about a booster, the player must own this booster.
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
@@ -178,7 +178,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 // lesson's level as taught.
 HelperHF& HelperHF::createForLevelLesson() {
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
-    HelperHF& self = createNew();
+    HelperHF& self = createNewHelper();
     levelToMarkAsTaught = levelOfNewLesson;
     return self;
 }
@@ -214,13 +214,13 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
 // Forgets the prepared step. When all dialogs are closed, updateLevelLesson() prepares and shows it again.
 void HelperHF::postponeFirstStep() {
     currentStep_ = 0;
-    step_.reset();
+    lessonStep_.reset();
 }
 
 // -- Steps of a lesson
 
 // Called when a lesson starts, and again before each further step. Finds the next step that can be shown, and stores it in
-// `step_`. Returns false if the lesson must end. For each step, there are three cases:
+// `lessonStep_`. Returns false if the lesson must end. For each step, there are three cases:
 // - The step has no content, or the player does not have the booster that it explains: the lesson ends.
 // - The step asks for a swap that is no longer possible: this step is skipped.
 // - Otherwise, the step can be shown.
@@ -228,35 +228,35 @@ bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         // Read the next step from the level's data.
         ++currentStep_;
-        step_.emplace(*field_.get(), currentStep_);
+        lessonStep_.emplace(*field_.get(), currentStep_);
 
         // A step has content if it contains one of these three things:
         // - a highlighted piece that the player can touch
         // - a text that the cook says
         // - a booster whose button the player must tap; this is only possible in the first step, and only in some levels
-        const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
-        const bool hasContent = step_->hasTouchableCell() || asksForBooster || step_->hasText();
+        const bool asksForBooster = currentStep_ == 1 && lessonStartsWithBooster(field_->gameData.level);
+        const bool hasContent = lessonStep_->hasTouchableCell() || asksForBooster || lessonStep_->hasText();
 
         // The first case: end the lesson.
-        if (!hasContent || step_->lacksBooster()) return false;
+        if (!hasContent || lessonStep_->lacksBooster()) return false;
 
         // If the swap is impossible, continue with the next step. Otherwise, show this step.
-        const bool isSwapImpossible = step_->playerTask() == LessonStep::PlayerTask::Impossible;
+        const bool isSwapImpossible = lessonStep_->playerTask() == LessonStep::PlayerTask::Impossible;
         if (!isSwapImpossible) return true;
     }
     return false; // the lesson has no more steps
 }
 
-// Shows a step of the level's lesson. prepareNextStep() has read this step from the level's data and stored it in `step_`.
+// Shows a step of the level's lesson. prepareNextStep() has read this step from the level's data and stored it in `lessonStep_`.
 //
 // This function first stores what the player will see and touch. Nothing is visible yet. At the end, show() lets everything
 // appear.
 void HelperHF::showStep() {
-    stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
+    callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of this step
 
     // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
     // the boosters (`isTouchable` is true). The big arrow points at them (`hasBigArrow` is true).
-    for (const std::string& element : step_->panelElements) {
+    for (const std::string& element : lessonStep_->panelElements) {
         const bool isBooster = LessonStep::isBooster(element);
         const auto findObject = [element] { return LessonStep::findElement(element); };
         hotItems_.push_back({.findObject = findObject, .isTouchable = isBooster, .hasBigArrow = isBooster});
@@ -267,14 +267,14 @@ void HelperHF::showStep() {
     mayShowBigArrow_ = true; // the previous step may have hidden the arrow
 
     // Show the cook if she has something to say.
-    currentHint_ = step_->textKey;
+    currentHint_ = lessonStep_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
     // Decide how the player ends the step: with a move or, in some steps, with a tap anywhere on the screen.
     letPlayerEndStep();
 
     // Let some pieces shake, to show the player the right move.
-    field_->forceSuggest(step_->shakingPieces);
+    field_->forceSuggest(lessonStep_->shakingPieces);
 
     // For half a second, ignore all touches, because the player may still be tapping for the previous step.
     ignoreFirstTouches();
@@ -285,10 +285,10 @@ void HelperHF::showStep() {
 
 // The player ends the step with a move or, depending on the step, with a tap anywhere on the screen.
 void HelperHF::letPlayerEndStep() {
-    const LessonStep::PlayerTask end = step_->playerTask();
+    const LessonStep::PlayerTask end = lessonStep_->playerTask();
     allowsAnyMove_ = end == LessonStep::PlayerTask::MoveOrTap;
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, stepCallbackOwner_.get(), [this] { moveBallHandler(); });
-    const bool canTapEndStep = end != LessonStep::PlayerTask::Action;
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, callbackOwner_.get(), [this] { moveBallHandler(); });
+    const bool canTapEndStep = end != LessonStep::PlayerTask::FollowInstructions;
     needListenerClick_ = canTapEndStep; // show() then listens for taps, after a short delay
     if (field_->gameData.level == levelWithoutTapDelay) addListenerAfterTimeout(); // without this delay
 }
@@ -296,9 +296,9 @@ void HelperHF::letPlayerEndStep() {
 // For a moment, neither the field nor the overlay reacts to touches. So a tap that was meant for the previous step has no effect.
 void HelperHF::ignoreFirstTouches() {
     passesTouches_ = false; // the overlay blocks touches, even on the highlighted cells
-    rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepCallbackOwner_.get(), [this] { passesTouches_ = true; });
+    rt::timers().afterMilliseconds(touchLockTime, callbackOwner_.get(), [this] { passesTouches_ = true; });
     fieldIgnoresTouches = true;
-    rt::timers().afterMilliseconds(clickLockTime, stepCallbackOwner_.get(), [] { fieldIgnoresTouches = false; });
+    rt::timers().afterMilliseconds(clickLockTime, callbackOwner_.get(), [] { fieldIgnoresTouches = false; });
 }
 
 // Called when a step has ended and fades out.
@@ -334,13 +334,13 @@ void HelperHF::showNextStepHelper() {
 
 bool HelperHF::canMoveTo(int column, int row) {
     const HelperHF* const self = existingInstance();
-    return !self || !self->step_ || self->step_->allowsMove(column, row);
+    return !self || !self->lessonStep_ || self->lessonStep_->allowsMove(column, row);
 }
 
 bool HelperHF::inHotItems(const rt::DisplayObject* image) {
     const HelperHF* const self = existingInstance();
-    if (!image || !self || !self->step_) return false;
-    return std::ranges::any_of(self->step_->cells, [&](const LessonStep::Cell& cell) {
+    if (!image || !self || !self->lessonStep_) return false;
+    return std::ranges::any_of(self->lessonStep_->cells, [&](const LessonStep::Cell& cell) {
         const BallPtr& piece = self->field_->getBallByPosition(cell.column, cell.row);
         return piece && piece->currentImage.get() == image;
     });
@@ -354,17 +354,17 @@ bool HelperHF::onHarvestMode() {
     if (level != levelOfFirstBonusRound || level != Main::player.level() || !GamePanel::instance) return false;
 
     // Create the overlay that shows the explanation. If the level ends, remove the overlay immediately.
-    HelperHF& self = createNew();
+    HelperHF& self = createNewHelper();
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     // The explanation ends after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
-    self.needListenerClick_ = true;                          // a tap ends the explanation
-    self.stepCallbackOwner_ = std::make_unique<rt::Owner>(); // stops the timer if the player taps first
-    rt::timers().afterMilliseconds(readingTime, self.stepCallbackOwner_.get(), [] { animateHide(); });
+    self.needListenerClick_ = true;                              // a tap ends the explanation
+    self.callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // stops the timer if the player taps first
+    rt::timers().afterMilliseconds(readingTime, self.callbackOwner_.get(), [] { animateHide(); });
 
     // Show the cook with her text in front of a dark screen.
     self.currentHint_ = "helper_harvester"_text;
-    self.cookPosition_ = CookPosition::AtHarvest;
+    self.cookPosition_ = CookPosition::InBonusRound;
     self.overlay_ = Overlay::SquareHoles; // darkens the whole screen, because there is nothing to highlight
     self.show();
     return true;
@@ -376,14 +376,14 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 
 std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     std::vector<LessonStep::Cell> pieces;
-    for (const LessonStep::Cell& cell : step_->cells)
+    for (const LessonStep::Cell& cell : lessonStep_->cells)
         if (cell.isTouchable && field_->getBallByPosition(cell.column, cell.row)) pieces.push_back(cell);
     return pieces;
 }
 
 // Returns how many cells and buttons the player must touch in this step.
 int HelperHF::countThingsToTouch() const {
-    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::isTouchable);
+    const auto cellCount = std::ranges::count_if(lessonStep_->cells, &LessonStep::Cell::isTouchable);
     const auto buttonCount = std::ranges::count_if(hotItems_, &HighlightedObject::isTouchable);
     return int(cellCount + buttonCount);
 }
@@ -400,12 +400,12 @@ rt::Point HelperHF::averagePlaceToTouch() const {
 }
 
 // Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
-int HelperHF::chooseCookCorner() const {
+int HelperHF::chooseCornerForCook() const {
     const bool isOnlyExplanation = countThingsToTouch() == 0;
     if (isOnlyExplanation) return noCorner; // the cook stands near the middle of the screen
 
     // The level's data can contain the corner.
-    if (step_->cookCorner != noCorner) return step_->cookCorner;
+    if (lessonStep_->cornerForCook != noCorner) return lessonStep_->cornerForCook;
 
     // Otherwise, the cook stands opposite the pieces that the player must touch, so that she does not cover them.
     return cornerOpposite(averagePlaceToTouch());
@@ -414,10 +414,10 @@ int HelperHF::chooseCookCorner() const {
 // Shows the cook and, if the player must swap two pieces, a hand that shows the swap. The cook must not cover the areas
 // `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    HelperPopup::Placement cook = placementInCorner(chooseCookCorner());
+    HelperPopup::Placement cook = placementInCorner(chooseCornerForCook());
     adjustForSpecialSteps(cook, field_->gameData.level, currentStep_); // three steps need a different place or pose
     popup_->positionHelper(cook, keepFree);
-    showSwipe();
+    showSwipeHand();
 }
 
 // Returns the direction in which the player must swap the two pieces: to the right or down. Returns an empty value if the pieces
@@ -432,8 +432,8 @@ std::optional<rt::Point> HelperHF::directionOfSwap(const LessonStep::Cell& first
 
 // If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The first piece is always
 // the left or the upper piece.
-void HelperHF::showSwipe() {
-    popup_->hideSwipe(); // hides the hand that may still be visible
+void HelperHF::showSwipeHand() {
+    popup_->hideSwipeHand(); // hides the hand that may still be visible
 
     // Find the two pieces, and the direction from the first to the second piece.
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
@@ -448,7 +448,7 @@ void HelperHF::showSwipe() {
 
     // The hand starts near the centre of the first piece, and ends at the centre of the second piece.
     const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
-    popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
+    popup_->showSwipeHand(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }
 
 } // namespace hollyfen

@@ -48,7 +48,7 @@ rt::DisplayObject* firstQuestIcon() {
 void HelperHF::startLessonOnMap(const char* hint, HighlightedObject item, Overlay overlay, CookPosition cook) {
     omMap_ = true; // "on map"
     currentStep_ = numSteps_ = 1;
-    stepCallbackOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
+    callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of the step
 
     // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     const bool mustPressObject = item.isTouchable;
@@ -90,7 +90,7 @@ void HelperHF::onMapShowHelper() {
     storeSetting(mapLessonKey, wasShown);
 
     // Let the big arrow point at the button of the second level.
-    HelperHF& self = createNew();
+    HelperHF& self = createNewHelper();
     self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::RoundHoles,
                           CookPosition::OnMap);
     self.addListenerAfterTimeout(); // a tap anywhere on the screen ends the lesson...
@@ -116,14 +116,14 @@ void HelperHF::onQuestAppearHelper() {
     // The listener below belongs to the panel, so it ends when the player leaves the map.
     MainPanel* const panel = MainPanel::instance;
     if (!panel) return;
-    rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
+    rt::EventDispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel); // removes the listener of the previous call
 
     // Do nothing if another lesson is visible, or if the player already knows quests.
     if (onScreen || !needTutorQuest()) return;
 
     // If a window covers the map, try again when a window has closed.
-    if (Map::getInstance().isCovered()) {
+    if (Map::getInstance().isCoveredByWindow()) {
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
         return;
     }
@@ -131,7 +131,7 @@ void HelperHF::onQuestAppearHelper() {
     // Highlight the first quest icon. Because of `isTouchable`, the player can press this icon, but no button of the map's panel.
     const HighlightedObject questIcon{.findObject = firstQuestIcon, .isTouchable = true};
     if (firstQuestIcon())
-        createNew().startLessonOnMap("helper_quest"_text, questIcon, Overlay::RoundHoles, CookPosition::AtQuest);
+        createNewHelper().startLessonOnMap("helper_quest"_text, questIcon, Overlay::RoundHoles, CookPosition::AtQuest);
 }
 
 // Ends the lesson about quests, so that a window can appear. When the window has closed, the lesson starts again.
@@ -149,12 +149,12 @@ void HelperHF::onStepEndedOnMap() {
 
 // The window of the player's first quest has appeared. Points at its "begin" button until the player presses this button.
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
-    HelperHF& self = createNew();
+    HelperHF& self = createNewHelper();
     const auto findButton = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .isTouchable = true, .hasBigArrow = true},
                           Overlay::None, CookPosition::Hidden);
     letOtherWindowsAppear(); // this lesson only shows an arrow, so other windows do not have to wait for its end
-    beginButton.on(Button::TRIGGERED, self.stepCallbackOwner_.get(), [] { animateHide(); });
+    beginButton.on(Button::TRIGGERED, self.callbackOwner_.get(), [] { animateHide(); });
 }
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ constexpr double minBubbleHeight = 80;                 // the bubble's tail need
 constexpr double gapBesideCook = 10, gapAboveCook = 5; // between the cook and the bubble; they leave space for the tail
 constexpr double relativeFaceY = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
 constexpr double margin = 6;           // minimum distance to the edge of the screen and to areas that must stay visible
-constexpr double cookScalesToTry[] = {1.15, 1, 0.85, 0.72};
+constexpr double allowedScales[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::LookingUp, HelperPopup::Pose::LookingDown,
                                        HelperPopup::Pose::LookingAtPlayer, HelperPopup::Pose::Winking};
 
@@ -61,7 +61,7 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
 
 // Makes the text box as narrow as possible without adding a line, so that all lines are about equally long. Returns the width of
 // the box.
-double evenOutLines(rt::Text& words, double maxWidth) {
+double fitTextWidth(rt::Text& words, double maxWidth) {
     // Sets the width of the box, and returns the height of the text in this box.
     const auto heightAt = [&words](double width) {
         words.setBoxSize(width, 0);
@@ -191,7 +191,7 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     Container& textHolder = cookWithBubble_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");
     const double maxTextWidth = maxWidth - 2 * sidePadding;
-    const double textWidth = evenOutLines(words, maxTextWidth);
+    const double textWidth = fitTextWidth(words, maxTextWidth);
     const double textHeight = words.textBounds().height;
 
     // Draw a bubble that is a little larger than the text. For this, stretch the picture of a bubble to the right size.
@@ -240,7 +240,7 @@ void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::
     // Try smaller and smaller sizes until they cover none of the areas `keepFree`. If no size is small enough, use the place that
     // covers the smallest part of these areas. nearestFreePlace() only chooses the position, and does not change the size.
     std::optional<Place> best;
-    for (const double scale : cookScalesToTry) {
+    for (const double scale : allowedScales) {
         const Place place = nearestFreePlace(wanted.centre, fullSize.width * scale, fullSize.height * scale, keepFree);
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
@@ -272,8 +272,8 @@ void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::
 
 // Shows a hand that moves again and again from `start` by `distance`. In the tutorial, it shows the player how to swap two
 // pieces.
-void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
-    hideSwipe(); // also stops the hand's previous movement
+void HelperPopup::showSwipeHand(rt::Point start, rt::Point distance, double scale) {
+    hideSwipeHand(); // also stops the hand's previous movement
 
     // Show the hand at its start.
     rt::DisplayObject& hand = getChild("arrow"); // despite its name in the layout, this is the picture of a hand
@@ -281,7 +281,7 @@ void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
     hand.setScale(handScale * scale);
     hand.setPosition(start.x, start.y);
 
-    // Let the hand move there and back, until hideSwipe() is called.
+    // Let the hand move there and back, until hideSwipeHand() is called.
     rt::clock()
         .tween(&hand, swipeSeconds, rt::Ease::InOutQuad)
         .moveTo(start.x + distance.x, start.y + distance.y)
@@ -289,7 +289,7 @@ void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
         .alternateDirection();
 }
 
-void HelperPopup::hideSwipe() {
+void HelperPopup::hideSwipeHand() {
     rt::clock().removeTweens(&getChild("arrow"));
     getChild("arrow").setVisible(false);
 }

@@ -28,7 +28,7 @@ public:
     // `keepFree` stay visible.
     void positionHelper(const Placement& wanted, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
-    void showSwipe(rt::Point start, rt::Point distance, double scale); // shows a hand that repeatedly moves by `distance`
+    void showSwipeHand(rt::Point start, rt::Point distance, double scale); // shows a hand that repeatedly moves by `distance`
 
     // Shows the big arrow above the target in portrait orientation, and below it in landscape
     // orientation. Returns the area that the arrow covers.
@@ -38,7 +38,7 @@ public:
 
     void hideBigArrow() { fadeOut("arrow_big"); }
     void hideCat() { fadeOut("helper"); }
-    void hideSwipe();
+    void hideSwipeHand();
     void hideAll();
 
 protected:

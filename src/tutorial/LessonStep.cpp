@@ -16,18 +16,18 @@ constexpr int fieldSize = BubbleField::FIELD_SIZE;
 constexpr int levelAboutRowBooster = 5, highlightedRow = 3;
 constexpr int levelThatAllowsAnyMove = 35;
 
-struct PartOfPanel {
-    std::string_view element;
+struct PanelPart {
+    std::string_view name;
     rt::DisplayObject* (*findObject)();
 };
-constexpr PartOfPanel partsOfPanel[] = {{"panel_moves", GamePanel::returnMovePanel},
-                                        {"vegetable_bg", GamePanel::returnVegetablesBg},
-                                        {"vegetable_first", GamePanel::returnVegetableFirst},
-                                        {"vegetable_two", GamePanel::returnVegetableTwo}};
+constexpr PanelPart panelParts[] = {{"panel_moves", GamePanel::returnMovePanel},
+                                    {"vegetable_bg", GamePanel::returnVegetablesBg},
+                                    {"vegetable_first", GamePanel::returnVegetableFirst},
+                                    {"vegetable_two", GamePanel::returnVegetableTwo}};
 
-const PartOfPanel* partOfPanel(std::string_view element) {
-    const auto part = std::ranges::find(partsOfPanel, element, &PartOfPanel::element);
-    return part == std::end(partsOfPanel) ? nullptr : part;
+const PanelPart* findPanelPart(std::string_view element) {
+    const auto part = std::ranges::find(panelParts, element, &PanelPart::name);
+    return part == std::end(panelParts) ? nullptr : part;
 }
 
 // Two boosters have different names in the levels' data.
@@ -93,13 +93,13 @@ LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const auto index = std::size_t(number - 1);
     textKey = level.lessonTexts[index].value_or(""); // the text that the cook says
     panelElements = level.helper_elementsGUI[index]; // the highlighted parts of the panel beside the field
-    cookCorner = level.helper_cat[index];            // the corner in which the cook stands
+    cornerForCook = level.helper_cat[index];         // the corner in which the cook stands
 
     // The cell map tells which cells the step highlights, and which pieces the player can move.
     const auto& cellMap = level.lessonHighlightMaps[index];
     cellMap_ = cellMap ? &*cellMap : nullptr; // null: the player can move all pieces
 
-    highlightCells(); // fills the list `cells`
+    addHighlightedCells(); // fills the list `cells`
 }
 
 bool LessonStep::acceptsAnyMove() const {
@@ -108,19 +108,19 @@ bool LessonStep::acceptsAnyMove() const {
 }
 
 // Fills the list `cells` with the cells that the step highlights.
-void LessonStep::highlightCells() {
+void LessonStep::addHighlightedCells() {
     if (acceptsAnyMove()) return; // the player can make any move, so no cells are highlighted
 
     const bool explainsRowBooster = field_->gameData.level == levelAboutRowBooster; // this booster clears a whole row
     if (explainsRowBooster)
         cells = piecesOfRow(*field_, highlightedRow);
     else
-        highlightMarkedCells(); // the cells that the level's data marks for this step
+        addMarkedCells(); // the cells that the level's data marks for this step
 }
 
 // Finds the cells that this step of a lesson highlights, and the pieces that shake to show the right move. `cellMap_` comes from
 // the level's data, and contains one of the HINT_CELL constants for each cell.
-void LessonStep::highlightMarkedCells() {
+void LessonStep::addMarkedCells() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];
@@ -147,7 +147,7 @@ int LessonStep::countSteps(const BubbleField& field) {
     // The first step always counts, even if it highlights no cells, because it may explain a booster. The other steps only count
     // if they have a text or highlight a cell.
     int steps = 1;
-    for (std::size_t i = 1; i < LevelData::TUTORIAL_STEPS; ++i) {
+    for (std::size_t i = 1; i < LevelData::TUTORIAL_STEP_COUNT; ++i) {
         const bool marksCells = level.lessonHighlightMaps[i] && marksAnyCell(*level.lessonHighlightMaps[i]);
         const bool hasStep = level.lessonTexts[i] || marksCells;
         if (hasStep) ++steps;
@@ -163,11 +163,11 @@ std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, 
 }
 
 rt::DisplayObject* LessonStep::findElement(const std::string& element) {
-    const PartOfPanel* const part = partOfPanel(element);
+    const PanelPart* const part = findPanelPart(element);
     return part ? part->findObject() : GamePanel::returnBooster(boosterNameOf(element));
 }
 
-bool LessonStep::isBooster(const std::string& element) { return !partOfPanel(element) && findElement(element); }
+bool LessonStep::isBooster(const std::string& element) { return !findPanelPart(element) && findElement(element); }
 
 bool LessonStep::allowsMove(int column, int row) const {
     if (!cellMap_) return true;
@@ -184,11 +184,11 @@ bool LessonStep::lacksBooster() const {
     });
 }
 
-// Returns what the player must do to end this step of the lesson. `Action` means that they must do what the step explains. `Tap`
-// means that they can tap anywhere on the screen.
+// Returns what the player must do to end this step of the lesson. `FollowInstructions` means that they must do what the step
+// explains. `Tap` means that they can tap anywhere on the screen.
 LessonStep::PlayerTask LessonStep::playerTask() const {
     // If the step highlights a booster, the player must use the booster.
-    if (std::ranges::any_of(panelElements, isBooster)) return PlayerTask::Action;
+    if (std::ranges::any_of(panelElements, isBooster)) return PlayerTask::FollowInstructions;
 
     // If the player can move all pieces, any move or a tap ends the step.
     if (acceptsAnyMove()) return PlayerTask::MoveOrTap;
@@ -197,7 +197,7 @@ LessonStep::PlayerTask LessonStep::playerTask() const {
     const auto isActiveCauldron = [this](const Cell& cell) {
         return cell.isTouchable && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };
-    if (std::ranges::any_of(cells, isActiveCauldron)) return PlayerTask::Action;
+    if (std::ranges::any_of(cells, isActiveCauldron)) return PlayerTask::FollowInstructions;
 
     // If the step allows no swap, it only explains something.
     const std::vector<Swap> swaps = allowedSwaps(*this);
@@ -206,7 +206,7 @@ LessonStep::PlayerTask LessonStep::playerTask() const {
     // Otherwise, the player must swap two pieces. If no allowed swap makes a match, the step is impossible, and HelperHF skips
     // it.
     const bool canPlayerSwap = std::ranges::any_of(swaps, [this](const Swap& swap) { return makesMatch(swap, *field_); });
-    return canPlayerSwap ? PlayerTask::Action : PlayerTask::Impossible;
+    return canPlayerSwap ? PlayerTask::FollowInstructions : PlayerTask::Impossible;
 }
 
 } // namespace hollyfen

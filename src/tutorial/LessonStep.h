@@ -28,9 +28,9 @@ struct LessonStep {
     };
     // What the player must do to end the step.
     enum class PlayerTask {
-        Action,     // swap two active cells, or use the highlighted booster or cauldron
-        Tap,        // tap anywhere; the step only explains something
-        MoveOrTap,  // make any move, or tap anywhere; the step highlights no cells
+        FollowInstructions, // swap two active cells, or use the highlighted booster or cauldron
+        Tap,                // tap anywhere; the step only explains something
+        MoveOrTap,          // make any move, or tap anywhere; the step highlights no cells
         Impossible, // the player can do nothing: the swap that the step asks for is impossible, so the step must be skipped
     };
 
@@ -53,12 +53,12 @@ struct LessonStep {
     std::string textKey;                            // key of the text that the cook says
     // The corner of the screen in which the cook stands, as a CAT_POSITION constant. 0: she stands opposite the pieces that the
     // player must move.
-    int cookCorner = 0;
+    int cornerForCook = 0;
 
 private:
     bool acceptsAnyMove() const; // if true, the step highlights no cells
-    void highlightCells();
-    void highlightMarkedCells();
+    void addHighlightedCells();
+    void addMarkedCells();
 
     const BubbleField* field_;
     const std::vector<std::vector<int>>* cellMap_; // null if the player can move all pieces

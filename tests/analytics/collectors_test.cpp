@@ -44,7 +44,7 @@ struct AnalyticsEvents : ShopTest {
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", apiKey);
         analytics["partner"].set("test", world.url("/collect/partner/test"));
-        driver.fakeDevice.installAttribution->isSupported = true;
+        driver.fakeDevice.adAttribution->isSupported = true;
         analytics.set("attribution", Value::record({{"app_key", "start"}}));
         for (const char* event : {"launch", "levelUp", "payWindow", "tutorStart", "tutorFinish"})
             analytics["attribution"].set(event, event);
@@ -83,7 +83,7 @@ struct AnalyticsEvents : ShopTest {
             if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
         }
         for (const world::Request& event : world.requests("partner")) all.insert("(" + fieldsText(event.query) + ")");
-        for (const auto& [function, arguments] : std::exchange(driver.fakeDevice.installAttribution->calls, {}))
+        for (const auto& [function, arguments] : std::exchange(driver.fakeDevice.adAttribution->calls, {}))
             if (function != "isEnabled") all.insert("[" + arguments[0].text() + "]");
         world.forgetRequests();
         return fmt::format("{}", fmt::join(all, " "));
@@ -187,7 +187,7 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
 }
 
 TEST_F(AnalyticsEvents, DisabledAttributionTrackerGetsNoEvents) {
-    driver.fakeDevice.installAttribution->presetResults.set("isEnabled", false);
+    driver.fakeDevice.adAttribution->presetResults.set("isEnabled", false);
     start();
     EXPECT_EQ(takeTrackedEventsText().find("[launch]"), std::string::npos);
 }
@@ -279,7 +279,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     driver.run(4);
     EXPECT_EQ(world.requestNames("logs"), "");
     for (const char* what : {"first", "second"})
-        rt::timers().afterMilliseconds(0, rt::permanentOwner(), [what] { throw std::runtime_error(what); });
+        rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), [what] { throw std::runtime_error(what); });
     driver.run(1);
     ASSERT_EQ(eventMessages("err").size(), 2u);
     const std::string told = eventMessages("err")[0].body + eventMessages("err")[1].body;
@@ -327,8 +327,8 @@ TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
     StatisticsChannel channel;
     channel.endpoint = world.url("/collect/partner/test");
     world.setServerCondition({world::Condition::Silent}, "partner");
-    channel.sendPost("first");
-    channel.sendPost("second");
+    channel.sendSocialPostEvent("first");
+    channel.sendSocialPostEvent("second");
     driver.run(31);
     EXPECT_EQ(world.lastRequest("test").query["type"], "second");
 }
@@ -336,7 +336,7 @@ TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
 TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     world.serverSettings()["analytics"].set("push_sender", "123456789012");
     startAsGuest(12);
-    EXPECT_EQ(driver.fakeDevice.pushNotifications->tokenRequests, std::vector<std::string>{"123456789012"});
+    EXPECT_EQ(driver.fakeDevice.pushNotifications->senderIds, std::vector<std::string>{"123456789012"});
     world.setServerCondition({world::Condition::Down}, "push");
     requestsDuring("push", APN::sendPushToken);
     EXPECT_FALSE(APN::isInited);
@@ -437,7 +437,7 @@ TEST_F(GameTest, GameSendsNoRequestsWithDefaultConfiguration) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::closeConnection; });
     for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
-    driver.network = rt::Network::All;
+    driver.network = rt::NetworkAccess::All;
     driver.preparations.push_back([] { storeGuestProgress(12, 30); });
     start();
     openLevelOnScreen(driver, levelRecord(12));
@@ -449,7 +449,7 @@ TEST_F(GameTest, GameSendsNoRequestsWithDefaultConfiguration) {
     driver.run(65);
     EXPECT_EQ(proxy.requestCount(), 0);
 
-    rt::http().get("http://collector.invalid/", rt::permanentOwner(), {});
+    rt::http().get("http://collector.invalid/", rt::permanentCallbackOwner(), {});
     driver.run(0.1);
     EXPECT_EQ(proxy.requestCount(), 1)
         << "this request must reach the proxy; otherwise, the proxy cannot have seen the game's other requests";

@@ -8,7 +8,7 @@ namespace {
 
 struct WindowSizes : MiniGameTest {
     WindowSizes() {
-        driver.options.mode = rt::Renderer::Mode::Offscreen;
+        driver.options.renderMode = rt::Renderer::RenderMode::Offscreen;
         driver.resize(1920, 1080, 96); // 96 dpi, like a desktop monitor; the zoom of the map depends on this value
     }
     void expectNoGap(

@@ -47,9 +47,9 @@ void startAtHour(ShopTest& game, int hour) {
 void startOffline(ShopTest& game, int hour) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
-    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported = driver.fakeDevice.social->isSupported =
-        false;
-    driver.network = rt::Network::Off;
+    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported =
+        driver.fakeDevice.socialNetwork->isSupported = false;
+    driver.network = rt::NetworkAccess::Off;
     startAtHour(game, hour);
     driver.press("btnPlay");
 }

@@ -40,7 +40,7 @@ struct DeviceKeys : MiniGameTest, testing::WithParamInterface<KeyPressMoment> {
     static std::string screenText() {
         constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
         std::string seen = screens[Display::getInstance().currentScreen()];
-        for (const rt::DisplayPtr& child : Dialog::layer()->childList())
+        for (const rt::DisplayObjectPtr& child : Dialog::layer()->childList())
             if (const auto* const window = dynamic_cast<Dialog*>(child.get()); window && !window->isClosingOrClosed())
                 seen += " " + drive::className(*window);
         if (LevelLoadingPanel::onScreen) seen += " loading";
@@ -154,13 +154,14 @@ const KeyPressMoment keyPressMoments[] = {
     {"LeavingMapCancelsDelayedMessage", "back",
      [](DeviceKeys& game) {
          game.openMapAsGuest(5);
-         TimeoutUtil::callAfterFrames(rt::permanentOwner(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
+         TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), 30,
+                                      [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
     {"BackKeyIsIgnoredDuringLogin", "back",
      [](DeviceKeys& game) {
          game.openMapAsGuest(5);
-         game.driver.fakeDevice.social->presetResults.set("login", "silent");
+         game.driver.fakeDevice.socialNetwork->presetResults.set("login", "silent");
          MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},

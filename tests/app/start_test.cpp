@@ -24,7 +24,7 @@
 #include "notices/UrgentUpdateDialog.h"
 #include "play/PlayedLevel.h"
 #include "runtime/sound/Sound.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "shop/wheel/WheelDialog.h"
 #include "toolkit/windows/Dialog.h"

@@ -81,7 +81,7 @@ struct FakeProgressView : LoadingProgressView {
 };
 
 // Runs the asset update in the same way as the launcher. The tests can change the files on the host between two updates.
-struct AssetUpdateTest : testing::Test, rt::Owner {
+struct AssetUpdateTest : testing::Test, rt::CallbackOwner {
     AssetHost host;
     std::unique_ptr<drive::Driver> driver;
     FakeProgressView fakeView;
@@ -104,10 +104,10 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         host.publishArchive(name + ".zip", version, AssetHost::createArchive("android/HD/" + name + ".xml", name + version));
     }
     // Restarts the game, starts the asset update, and runs the game for `seconds`.
-    void start(double seconds = 5, rt::Network network = rt::Network::Loopback) {
+    void start(double seconds = 5, rt::NetworkAccess network = rt::NetworkAccess::Loopback) {
         driver = nullptr;
         driver = std::make_unique<drive::Driver>();
-        driver->options.mode = rt::Renderer::Mode::None;
+        driver->options.renderMode = rt::Renderer::RenderMode::None;
         driver->options.storageFolder = folder;
         driver->network = network;
         driver->start();
@@ -196,22 +196,22 @@ TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
 }
 
 TEST_F(AssetUpdateTest, OfflineStartNeedsAssetsOfCurrentGameVersion) {
-    start(8, rt::Network::Off);
+    start(8, rt::NetworkAccess::Off);
     EXPECT_EQ(finishedUpdateCount, 0);
     EXPECT_EQ(lastAlertText(), "You must be connected to the internet when launching the game for the first time.");
-    driver->setNetwork(rt::Network::Loopback);
+    driver->setNetwork(rt::NetworkAccess::Loopback);
     driver->answerAlert("OK");
     driver->run(8);
     EXPECT_EQ(finishedUpdateCount, 1);
 
     SharedManager::flushData();
-    start(5.5, rt::Network::Off);
+    start(5.5, rt::NetworkAccess::Off);
     EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_EQ(lastAlertText(), "");
 
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, "1.3.59");
     SharedManager::flushData();
-    start(5.5, rt::Network::Off);
+    start(5.5, rt::NetworkAccess::Off);
     EXPECT_EQ(finishedUpdateCount, 0);
     EXPECT_EQ(installedAsset("A"), "missing") << "the assets of a different version of the game must be deleted";
 }
@@ -339,7 +339,7 @@ TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
         << "the small pictures must be downloaded, although the version of the file list is the same";
 
     hasLargeScreen = true;
-    start(5.5, rt::Network::Off);
+    start(5.5, rt::NetworkAccess::Off);
     EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_FALSE(Dim::HD);
 }

@@ -218,7 +218,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
         }
     for (const auto& [id, record] : quests.members())
         for (const auto quest = QuestItem::create(record); const auto& task : quest->complete_conditions) {
-            QuestPictures::ofCondition(*task, 100);
+            QuestPictures::createConditionPicture(*task, 100);
             if (quest->complete_conditions.size() == 1) QuestConditionViewBase::captionOf(*task);
         }
 }

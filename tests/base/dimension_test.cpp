@@ -26,7 +26,7 @@ protected:
     int resizeCount = 0;
 
 private:
-    rt::Owner owner_;
+    rt::CallbackOwner owner_;
 };
 
 class ScreenRotation : public ScreenSize {

@@ -1,6 +1,6 @@
 #include "base/lang/LangManager.h"
 
-#include "app/GameShell.h"
+#include "app/GameApiProvider.h"
 #include "app/Main.h"
 #include "assets/Res.h"
 #include "base/NetworkEvent.h"
@@ -47,7 +47,7 @@ TEST_F(Languages, PlayersGenderSelectsTheWordForm) {
     EXPECT_EQ(LangManager::getSexText("a", ""), "She gave her seeds to {0} []");
 
     Main::MAX_LVL_AVAILABLE = 8;
-    GameShell::install();
+    GameApiProvider::registerGameApi();
     Main::player.setLevel(8);
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2"), "7 one");
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2", 3), "3 one");
@@ -100,7 +100,7 @@ TEST_F(ServerTime, ReplacesTheDeviceTime) {
 
 TEST_F(Languages, SwitchingLanguageUpdatesTextsAndFonts) {
     int told = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, &listener, [&told] { ++told; });
     LangManager::load("ru");
     const auto field = rt::make<TextFieldUni>(100, 20, "text", "Verdana", 20, 0xffffff, true);

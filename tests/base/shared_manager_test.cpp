@@ -5,8 +5,8 @@
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Scripted.h"
+#include "runtime/store/DataStores.h"
 #include "runtime/store/Files.h"
-#include "runtime/store/Stores.h"
 #include "server/Connection.h"
 
 using namespace hollyfen;

@@ -3,7 +3,7 @@
 #include "base/SharedManager.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/sound/Sound.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 
 #include <algorithm>
 #include <fstream>

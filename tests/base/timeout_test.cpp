@@ -24,7 +24,7 @@ protected:
         return called;
     }
 
-    rt::Owner owner;
+    rt::CallbackOwner owner;
 };
 
 } // namespace
@@ -80,7 +80,7 @@ TEST_F(Timeouts, CallbackCanClearAndRefillQueue) {
 TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerIsDestroyed) {
     bool called = false;
     {
-        rt::Owner closed;
+        rt::CallbackOwner closed;
         TimeoutUtil::callAfterFrames(&closed, 1, [&] { called = true; });
     }
     runSteps(10);

@@ -13,7 +13,7 @@ namespace {
 struct SteppedRuntime {
     SteppedRuntime() {
         App::Options options;
-        options.mode = Renderer::Mode::None;
+        options.renderMode = Renderer::RenderMode::None;
         options.wallClockFollowsGameTime = true;
         options.storageFolder = std::filesystem::temp_directory_path() / "bench";
         app().start(options);
@@ -41,11 +41,11 @@ void hourOfAnEmptyScene(benchmark::State& state) {
 BENCHMARK(hourOfAnEmptyScene)->Unit(benchmark::kSecond)->Iterations(1);
 
 void eventToTenListeners(benchmark::State& state) {
-    Dispatcher dispatcher;
-    std::vector<std::unique_ptr<Owner>> owners;
+    EventDispatcher dispatcher;
+    std::vector<std::unique_ptr<CallbackOwner>> owners;
     int heard = 0;
     for (int i = 0; i < 10; ++i) {
-        owners.push_back(std::make_unique<Owner>());
+        owners.push_back(std::make_unique<CallbackOwner>());
         dispatcher.on("score", owners.back().get(), [&heard] { ++heard; });
     }
     for (auto _ : state) dispatcher.dispatch("score");

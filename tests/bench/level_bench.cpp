@@ -13,7 +13,7 @@ namespace {
 // difficult the levels are.
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
-    options.mode = rt::Renderer::Mode::None;
+    options.renderMode = rt::Renderer::RenderMode::None;
     options.wallClockFollowsGameTime = true;
     options.storageFolder = std::filesystem::temp_directory_path() / "bench";
     rt::app().start(options);

@@ -21,7 +21,7 @@ std::string readFile(const std::string& path) {
 void loadFieldAtlas(benchmark::State& state) {
     const std::string file = PROJECT_FOLDER + "/build/assets/HD/AtlasCrystalsMainNew";
     if (readFile(file + ".xml").empty()) return state.SkipWithError("build the target \"assets\" first");
-    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    if (!startRenderer(Renderer::RenderMode::Offscreen)) return state.SkipWithError("no graphics context");
     for (auto _ : state) {
         const Atlas atlas("field", Texture::fromAstc(readFile(file + ".astc")), readFile(file + ".xml"));
         benchmark::DoNotOptimize(atlas.regionNames().size());
@@ -32,7 +32,7 @@ BENCHMARK(loadFieldAtlas)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // Measures how long the game needs to draw a text with an outline after the text has changed, for example the score.
 void drawChangedText(benchmark::State& state) {
-    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    if (!startRenderer(Renderer::RenderMode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(1080, 1920);
     const auto text = stage().content().add(make<Text>(400, 80, "", TextFormat{.size = 48, .color = 0xffffff}));
     text->setEffects({{.kind = TextEffect::Kind::Outline, .color = 0x402000, .blurX = 4}});

@@ -60,7 +60,7 @@ void idleLevelFrame(benchmark::State& state, const std::string& level) {
         state.ResumeTiming();
         // `drawCalls` is the number of draw calls that a graphics card needs for this frame, even if the benchmark uses software
         // rendering.
-        mostCalls = std::max(mostCalls, rt::renderer().drawCounts().drawCalls);
+        mostCalls = std::max(mostCalls, rt::renderer().frameStatistics().drawCalls);
     }
     state.SetLabel(fmt::format("required: less than 3 ms and at most 40 draw calls; measured: {} draw calls", mostCalls));
 }

@@ -25,7 +25,7 @@ bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncher
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < screenChangeCount; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
-        ScreenParam param{.delayFrames = 5};
+        NextScreenData param{.delayFrames = 5};
         if (screen == Display::GAME_SCREEN) {
             param.level = levelRecord(1 + i % 5);
             param.amulets = rt::Value::record();

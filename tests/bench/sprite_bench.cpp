@@ -30,7 +30,7 @@ Bitmap vegetableBitmap() {
 // Measures how long it takes to draw 2000 sprites. The benchmark's argument is the number of textures, which the sprites use in
 // turn.
 void sprites(benchmark::State& state) {
-    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    if (!startRenderer(Renderer::RenderMode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);
     std::vector<TexturePtr> textures;
     for (int i = 0; i < state.range(0); ++i) textures.push_back(Texture::fromBitmap(vegetableBitmap()));
@@ -46,7 +46,7 @@ void sprites(benchmark::State& state) {
     };
     frame(); // the first frame compiles the shaders
     for (auto _ : state) frame();
-    state.SetLabel(std::to_string(renderer().drawCounts().drawCalls) + " draw calls");
+    state.SetLabel(std::to_string(renderer().frameStatistics().drawCalls) + " draw calls");
     stage().clear();
     stopRenderer();
 }

@@ -19,7 +19,7 @@ namespace {
     options.storageFolder = storage;
     if (!rt::app().start(options)) _exit(1);
     rt::stage().overlay().add(rt::make<PrePreloaderMobile>());
-    rt::stage().on(rt::DisplayObject::FRAME, rt::permanentOwner(), [&player] {
+    rt::stage().on(rt::DisplayObject::FRAME, rt::permanentCallbackOwner(), [&player] {
         if (player.find("btnPlay") && !HollyfenLauncherMobile::isLoading()) _exit(0);
     });
     rt::app().run();

@@ -21,7 +21,7 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
         EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days << " days after the registration";
 
         int ticks = 0;
-        rt::Owner listener;
+        rt::CallbackOwner listener;
         Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener, [&ticks] { ++ticks; });
         SeedPacksList::removeTimer();
         SeedPacksList::updateActionTimer(offer);
@@ -33,7 +33,7 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
 TEST_F(CoinPacksTest, CheckingOffersAgainDoesNotRestartCountdown) {
     Main::player.setSecondsSinceRegistration(17 * 86400 - 100);
     int left = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener,
                                        [&left](rt::Event& tick) { left = tick.data.integer(); });
     for (int look = 0; look < 3; ++look) {
@@ -47,7 +47,7 @@ TEST_F(CoinPacksTest, CheckingOffersAgainDoesNotRestartCountdown) {
 TEST_F(CoinPacksTest, OfferCountdownFollowsTheSystemClock) {
     Main::player.setSecondsSinceRegistration(17 * 86400 - 100);
     std::string told;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     auto& events = Connection::GLOBAL_DISPATCHER();
     events.on(BodyEvent::COINS_ACTION_TICK, &listener, [&told](rt::Event& tick) { told += tick.data.text() + " "; });
     events.on(BodyEvent::COINS_ACTION_COMPLETE, &listener, [&told] { told += "over "; });

@@ -113,7 +113,7 @@ TEST_F(LevelTest, TimeLeftNeverExceedsTheTimeLimit) {
     EXPECT_EQ(game.empty_col, -1);
 
     int updates = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_TIME, &listener, [&updates] { ++updates; });
     game.setTimeLeft(70);
     game.setTimeLeft(60);

@@ -3,7 +3,7 @@
 #include "base/NetworkEvent.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 
 using namespace hollyfen;
@@ -35,7 +35,7 @@ TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
 TEST_F(PlayerItemsTest, SecondAmuletKeepsCountingDownAfterFirstExpires) {
     UserBoosters::setList(Value::list({ownedItem(4, 1, -1), ownedItem(106, 1, 30), ownedItem(108, 1, 7200)}));
     int updates = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, &listener, [&updates] { ++updates; });
     rt::app().runFor(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);

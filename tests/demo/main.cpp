@@ -92,7 +92,7 @@ int main(int count, char** arguments) {
     if (!saved.isRecord()) fillNewWorld(outside);
     world::connectModules(outside, modules);
     hollyfen::ServerConfig::useSettings(outside.serverSettings());
-    rt::timers().everyMilliseconds(worldUpdateInterval, rt::permanentOwner(), [&outside] {
+    rt::timers().everyMilliseconds(worldUpdateInterval, rt::permanentCallbackOwner(), [&outside] {
         letFriendsAnswer(outside);
         outside.forgetRequests();
         saveWorld(outside);

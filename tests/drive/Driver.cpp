@@ -23,8 +23,8 @@ std::string nameOf(const DisplayObject& object) {
     return object.name().empty() ? "an unnamed " + className(object) : object.name();
 }
 
-const std::vector<DisplayPtr>& childrenOf(const DisplayObject& object) {
-    static const std::vector<DisplayPtr> none;
+const std::vector<DisplayObjectPtr>& childrenOf(const DisplayObject& object) {
+    static const std::vector<DisplayObjectPtr> none;
     const auto* sprite = dynamic_cast<const Sprite*>(&object);
     return sprite ? sprite->childList() : none;
 }
@@ -43,7 +43,7 @@ void collectMatches(DisplayObject& object, const std::vector<std::string>& parts
         found.push_back(&object);
         --known; // objects inside this object may also match the last part of the path
     }
-    for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collectMatches(*child, parts, known, found);
+    for (const DisplayObjectPtr& child : childrenOf(object) | std::views::reverse) collectMatches(*child, parts, known, found);
 }
 
 std::vector<DisplayObject*> findAll(const std::string& path) {
@@ -122,7 +122,7 @@ void appendObjectTree(const DisplayObject& object, int depth, std::string& lines
     if (!object.isVisible()) lines += " hidden";
     if (!object.isTouchable()) lines += " untouchable";
     lines += '\n';
-    for (const DisplayPtr& child : childrenOf(object)) appendObjectTree(*child, depth + 1, lines);
+    for (const DisplayObjectPtr& child : childrenOf(object)) appendObjectTree(*child, depth + 1, lines);
 }
 
 void appendVisibleTexts(const DisplayObject& object, std::string& lines) {
@@ -133,7 +133,7 @@ void appendVisibleTexts(const DisplayObject& object, std::string& lines) {
         const Rect area = visibleArea(object, object.matrixToRoot().transformedBounds(letters));
         if (!area.empty()) lines += fmt::format("{} \"{}\"\n", areaText(area), escapeLineBreaks(text));
     }
-    for (const DisplayPtr& child : childrenOf(object)) appendVisibleTexts(*child, lines);
+    for (const DisplayObjectPtr& child : childrenOf(object)) appendVisibleTexts(*child, lines);
 }
 
 } // namespace
@@ -147,7 +147,7 @@ std::string className(const DisplayObject& object) {
 }
 
 Driver::Driver() {
-    options.mode = Renderer::Mode::Offscreen;
+    options.renderMode = Renderer::RenderMode::Offscreen;
     options.wallClockFollowsGameTime = true;
     options.seed = 1;
     options.width = fakeDevice.info->screenSize.width;
@@ -218,7 +218,7 @@ void Driver::resize(int width, int height, double dpi) {
     app().step();
 }
 
-void Driver::setNetwork(Network mode) {
+void Driver::setNetwork(NetworkAccess mode) {
     network = mode;
     if (isRunning_) http().setNetwork(mode);
 }

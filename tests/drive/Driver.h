@@ -33,7 +33,7 @@ public:
     std::function<void()> addGame; // adds the game to the stage; if null, start() starts only the runtime
     // Functions that start() calls once, before it starts the game. They can change the game's stored data.
     std::vector<std::function<void()>> preparations;
-    rt::Network network = rt::Network::Loopback;
+    rt::NetworkAccess network = rt::NetworkAccess::Loopback;
     rt::scripted::FakeDevice fakeDevice;
 
     void start();
@@ -45,7 +45,7 @@ public:
     // Advances the game in real time, without waiting for pending requests. Use this to test how the game reacts to slow servers.
     void runInRealTime(double seconds);
     void resize(int width, int height, double dpi = 0);
-    void setNetwork(rt::Network network);
+    void setNetwork(rt::NetworkAccess network);
     void answerAlert(const std::string& button); // `button` is the button's text, or its index ("0" is the first button)
 
     // Returns a point where the player can touch an object. For example, the path "dialog/btnClose" means an object "btnClose"

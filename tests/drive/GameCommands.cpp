@@ -4,7 +4,7 @@
 
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 
 #include <algorithm>
 #include <deque>

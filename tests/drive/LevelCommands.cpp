@@ -104,9 +104,9 @@ std::string showStatus(Driver&, Arguments&) { return levelPlayer().statusText();
 std::string traceLevel(Driver&, Arguments& arguments) {
     const std::string on = arguments.expectLast(arguments.readText());
     if (on != "on" && on != "off") throw ActionError("expected on or off");
-    hollyfen::BubbleLog::lineListener = nullptr;
+    hollyfen::BubbleLog::logLineListener = nullptr;
     if (on == "on")
-        hollyfen::BubbleLog::lineListener = [](const std::string& line) {
+        hollyfen::BubbleLog::logLineListener = [](const std::string& line) {
             std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::gameTime()), line);
         };
     return {};

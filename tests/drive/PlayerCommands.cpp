@@ -8,7 +8,7 @@
 #include "play/Gallery.h"
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "toolkit/WebBrowser.h"
@@ -68,7 +68,7 @@ void listButtons(const Driver& driver, const rt::DisplayObject& object, std::str
     if (dynamic_cast<const Button*>(&object) || (level && level->enabled))
         if (const std::string path = driver.pathTo(object); !path.empty()) lines += path + "\n";
     if (const auto* const sprite = dynamic_cast<const rt::Sprite*>(&object))
-        for (const rt::DisplayPtr& child : sprite->childList()) listButtons(driver, *child, lines);
+        for (const rt::DisplayObjectPtr& child : sprite->childList()) listButtons(driver, *child, lines);
 }
 
 std::string openWindow(Driver&, Arguments& arguments) {

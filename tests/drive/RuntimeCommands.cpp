@@ -11,9 +11,9 @@ namespace {
 
 constexpr int maxScreenSide = 8192; // pixels
 
-rt::Network parseNetwork(const std::string& name) {
-    if (name == "off") return rt::Network::Off;
-    if (name == "loopback") return rt::Network::Loopback;
+rt::NetworkAccess parseNetwork(const std::string& name) {
+    if (name == "off") return rt::NetworkAccess::Off;
+    if (name == "loopback") return rt::NetworkAccess::Loopback;
     throw ActionError("the network must be off or loopback");
 }
 

@@ -55,7 +55,7 @@ private:
 };
 
 std::shared_ptr<Button> createButton(const std::string& layout) {
-    return Button::create(UIParser::acquireRecord(layout), layout);
+    return Button::create(UIParser::loadLayoutRecord(layout), layout);
 }
 
 void showButtons(rt::Sprite& screen) {
@@ -84,11 +84,11 @@ void showButtons(rt::Sprite& screen) {
 void showPlates(rt::Sprite& screen) {
     Shelf shelf(screen);
     for (const auto& [layout, width] : {std::pair{"DialogHeader", 640}, {"DialogHeaderWide", 800}})
-        shelf.put(rt::make<DialogHeader>(UIParser::acquireRecord(layout)), width, 120)
+        shelf.put(rt::make<DialogHeader>(UIParser::loadLayoutRecord(layout)), width, 120)
             .setLabel(LangManager::getText("bonus_header"));
     shelf.newLine();
     for (const char* const frame : {"1", "2"}) {
-        auto& tab = shelf.put(rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton")), 280, 88);
+        auto& tab = shelf.put(rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton")), 280, 88);
         tab.setLabel(LangManager::getText("bonus_header"));
         tab.setFrame(frame);
     }
@@ -113,7 +113,7 @@ void showPlates(rt::Sprite& screen) {
 rt::SpritePtr createRows(int count, const char* layout) {
     auto holder = rt::make<rt::Sprite>();
     for (int i = 1; i <= count; ++i) {
-        const auto row = holder->add(rt::make<Container>(UIParser::acquireRecord(layout)));
+        const auto row = holder->add(rt::make<Container>(UIParser::loadLayoutRecord(layout)));
         if (auto* const text = row->findChild<rt::Text>("txt")) text->setText(std::to_string(i));
     }
     return holder;
@@ -128,12 +128,12 @@ void showLists(rt::Sprite& screen) {
         holder->setPosition(x, y);
         return holder;
     };
-    const auto upright = screen.add(rt::make<VScroll>(UIParser::acquireRecord("ListVScroll6")));
+    const auto upright = screen.add(rt::make<VScroll>(UIParser::loadLayoutRecord("ListVScroll6")));
     upright->setName("upright");
     upright->setPosition(640, 40);
     upright->setContent(*window(40, 40, 580, 640), *createRows(40, "ui.clips::TabButton"));
     upright->scrollTo(0);
-    const auto paged = screen.add(rt::make<MobileScroll>(UIParser::acquireRecord("MobileScrollH")));
+    const auto paged = screen.add(rt::make<MobileScroll>(UIParser::loadLayoutRecord("MobileScrollH")));
     paged->setName("paged");
     paged->setPosition(320, 1240);
     paged->setContent(*window(40, 1080, 900, 130), *createRows(9, "ui.clips::TabButton"));

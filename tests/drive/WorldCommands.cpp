@@ -135,13 +135,13 @@ std::string prepareLoggedInPlayer(Driver& driver, Arguments& arguments) {
 
 constexpr std::pair<const char*, std::shared_ptr<rt::scripted::NativeModule> rt::scripted::FakeDevice::*> modules[] = {
     {"store", &rt::scripted::FakeDevice::billing},         {"billing", &rt::scripted::FakeDevice::billing},
-    {"social", &rt::scripted::FakeDevice::social},         {"facebook", &rt::scripted::FakeDevice::social},
+    {"social", &rt::scripted::FakeDevice::socialNetwork},  {"facebook", &rt::scripted::FakeDevice::socialNetwork},
     {"services", &rt::scripted::FakeDevice::gameServices}, {"gameServices", &rt::scripted::FakeDevice::gameServices},
-    {"referrer", &rt::scripted::FakeDevice::referrer},     {"attribution", &rt::scripted::FakeDevice::installAttribution}};
+    {"referrer", &rt::scripted::FakeDevice::referrer},     {"attribution", &rt::scripted::FakeDevice::adAttribution}};
 
 // A simulated device module, such as the store. Contains everything that the command `module` can show or change.
 struct ModuleHandle {
-    rt::Dispatcher& events;
+    rt::EventDispatcher& events;
     bool& isPresent;   // true if the simulated device has the module, such as the store
     Value answers;     // results that the module's functions return; absent for push and local notifications
     std::string calls; // a list of the calls that the game has made
@@ -150,10 +150,8 @@ struct ModuleHandle {
 ModuleHandle findModule(const rt::scripted::FakeDevice& devices, const std::string& name) {
     const auto lines = [](const std::vector<std::string>& all) { return fmt::format("{}", fmt::join(all, "\n")); };
     if (name == "push")
-        return {*devices.pushNotifications,
-                devices.pushNotifications->isSupported,
-                {},
-                lines(devices.pushNotifications->tokenRequests)};
+        return {
+            *devices.pushNotifications, devices.pushNotifications->isSupported, {}, lines(devices.pushNotifications->senderIds)};
     if (name == "web")
         return {*devices.webView, devices.webView->isSupported, devices.webView->playerAnswers,
                 lines(devices.webView->visitedPages)};

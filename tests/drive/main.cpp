@@ -44,7 +44,7 @@ bool isRestartCommand(const std::string& line) {
                                        "lang " + driver.fakeDevice.info->languageCode,
                                        "storage " + options.storageFolder,
                                        fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
-                                       driver.network == rt::Network::Off ? "net off" : "net loopback",
+                                       driver.network == rt::NetworkAccess::Off ? "net off" : "net loopback",
                                        fmt::format("clock ={}", rt::wallClock())};
     for (std::string& command : drive::worldRestoreCommands(driver)) arguments.push_back(std::move(command));
     std::vector<char*> pointers;

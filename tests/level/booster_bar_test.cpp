@@ -228,8 +228,8 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     const auto looksUsable = [this] { return driver.find("pick/count")->isVisible() && !driver.find("pick")->filter(); };
     ASSERT_TRUE(looksUsable());
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
-    ASSERT_TRUE(levelPlayer.field().canWinWithLastPotion());
-    levelPlayer.field().letPlayerPourLastPotion();
+    ASSERT_TRUE(levelPlayer.field().canWinWithFinalPotion());
+    levelPlayer.field().letPlayerPourFinalPotion();
     EXPECT_FALSE(looksUsable());
     // The player still has moves left, so checkEndGame() allows moves and boosters again.
     levelPlayer.level().checkEndGame();

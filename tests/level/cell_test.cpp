@@ -33,7 +33,7 @@ TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
     TestLevel testLevel(fieldWithoutMatches);
     testLevel.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
     EXPECT_FALSE(testLevel.cell(3, 3).collectElement());
     EXPECT_EQ(reports, 1);

@@ -77,7 +77,7 @@ Positions allPositionsExcept(BubblePosition epicentre) {
 }
 
 const ExtraValueCounter* badgeOf(const BaseBall& piece) {
-    for (const rt::DisplayPtr& child : piece.childList())
+    for (const rt::DisplayObjectPtr& child : piece.childList())
         if (const auto* badge = dynamic_cast<const ExtraValueCounter*>(child.get())) return badge;
     return nullptr;
 }

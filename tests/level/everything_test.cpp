@@ -81,14 +81,14 @@ class RandomPlay : public GameTest, public testing::WithParamInterface<const cha
 protected:
     RandomPlay() {
         Log::writesToTerminal = false;
-        BubbleLog::lineListener = [this](const std::string& line) {
+        BubbleLog::logLineListener = [this](const std::string& line) {
             trace_.push_back(fmt::format("{:.3f} {}\n", rt::gameMilliseconds() / 1000, line));
             if (line.starts_with(awaitedLine_)) awaitedLine_.clear();
             if (trace_.size() > 80) trace_.pop_front();
         };
         driver.preparations.push_back([] { storeGuestProgress(15, 0); });
     }
-    ~RandomPlay() override { BubbleLog::lineListener = nullptr; }
+    ~RandomPlay() override { BubbleLog::logLineListener = nullptr; }
 
     template <class Run>
     void forEachSeed(Run run) {
@@ -160,7 +160,7 @@ protected:
         // A piece without a cell may still be flying to its counter. But it must have disappeared after the next move.
         std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
         for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
-            for (const rt::DisplayPtr& child : layer->childList())
+            for (const rt::DisplayObjectPtr& child : layer->childList())
                 if (const auto* piece = dynamic_cast<BaseBall*>(child.get());
                     piece && piece->pos() && !pieces.contains(child.get()))
                     leaving.push_back(child);

@@ -16,7 +16,7 @@ const GLubyte* glGetString(GLenum what) {
 }
 
 TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
-    driver.options.mode = rt::Renderer::Mode::Offscreen;
+    driver.options.renderMode = rt::Renderer::RenderMode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
     start();
     openLevelOnScreen(driver, fixtureLevel("everything"));
@@ -28,8 +28,8 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     // compared frames would differ.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
-    EXPECT_GT(rt::renderer().drawCounts().quads, 250);
-    EXPECT_GT(rt::renderer().drawCounts().filters, 5);
+    EXPECT_GT(rt::renderer().frameStatistics().quads, 250);
+    EXPECT_GT(rt::renderer().frameStatistics().filters, 5);
 
     simulatesGraphicsCard = true;
     rt::app().recreateGraphicsContext();

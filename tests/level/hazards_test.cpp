@@ -7,9 +7,9 @@
 #include "level/cells/BubbleCellBackground.h"
 #include "level/cells/SpiderCell.h"
 #include "level/mechanics/SandWorm.h"
-#include "level/mechanics/SandWormTrail.h"
 #include "level/mechanics/SnowballMachine.h"
 #include "level/mechanics/SpawnBugManager.h"
+#include "level/mechanics/UndergroundWorm.h"
 #include "play/Pictures.h"
 #include "play/TestLevel.h"
 #include "runtime/SteppedApp.h"
@@ -407,7 +407,8 @@ TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
         testLevel.run(1);
         double farthest = 0;
         for (int i = 0; i < 42; ++i, testLevel.run(0.1))
-            farthest = std::max(farthest, (worm.trail()->headPosition() - testLevel.cell(2, 1).getCenterPoint()).length());
+            farthest =
+                std::max(farthest, (worm.undergroundWorm()->headPosition() - testLevel.cell(2, 1).getCenterPoint()).length());
         return farthest / BubbleCell::CELL_SIZE;
     };
     EXPECT_GT(distance(), 2.5);

@@ -112,7 +112,7 @@ TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
     EXPECT_FALSE(levelTargets().checkTargets());
 
     const auto checkInItsPlace = [&tomatoes] {
-        return tomatoes.checkmark->parent()->convertPoint(tomatoes.checkmark->position(), *tomatoes.image->parent());
+        return tomatoes.checkmark->parent()->localToOther(tomatoes.checkmark->position(), *tomatoes.image->parent());
     };
     const rt::Point before = checkInItsPlace();
     driver.resize(1920, 1080);
@@ -222,7 +222,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     GamePanel::friendScores = top;
     openLevel({});
     int friends = 0;
-    for (const rt::DisplayPtr& child : GamePanel::instance->panelPoints->childList()) {
+    for (const rt::DisplayObjectPtr& child : GamePanel::instance->panelPoints->childList()) {
         if (child->scaleX() != 0.5 || !dynamic_cast<Container*>(child.get()) ||
             !dynamic_cast<Container*>(child.get())->hasChild("vip_sticker"))
             continue;

@@ -23,7 +23,7 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
     for (const auto& [piece, asked, type, subtype] : table) {
         TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, piece));
         int reports = 0;
-        rt::Owner listener;
+        rt::CallbackOwner listener;
         BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
         testLevel.cell(3, 3).ball()->doTransform(asked);
         EXPECT_EQ(testLevel.pieceType(3, 3), type) << "piece code " << piece;
@@ -37,7 +37,7 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
 TEST_F(Pieces, DisposingAMovingPieceStillReportsEndOfMovement) {
     TestLevel testLevel(fieldWithoutMatches);
     std::vector<BubblePosition> reports;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
         reports.push_back(static_cast<BubbleActionCompleteEvent&>(report).pos);
     });

@@ -19,7 +19,7 @@ struct DifficultyReduction : SteppedApp {
     }
     static std::string weightsText(TestLevel& testLevel) {
         std::string all;
-        for (const LevelData::Chance& chance : testLevel.main->gameState->elementsChances)
+        for (const LevelData::PieceChance& chance : testLevel.main->gameState->elementsChances)
             all += std::to_string(int(chance.weight));
         return all;
     }

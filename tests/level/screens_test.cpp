@@ -20,11 +20,11 @@ protected:
     std::vector<std::string> reportedResults;
 
     LevelScreenTest() {
-        BubbleLog::lineListener = [this](const std::string& line) {
+        BubbleLog::logLineListener = [this](const std::string& line) {
             if (line.starts_with("report")) reportedResults.push_back(line);
         };
     }
-    ~LevelScreenTest() override { BubbleLog::lineListener = nullptr; }
+    ~LevelScreenTest() override { BubbleLog::logLineListener = nullptr; }
 
     template <class Condition>
     void runUntil(Condition&& condition) {

@@ -134,7 +134,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
         testLevel->runUntilReady();
         testLevel->run(MiniBasketBall::OVERTURN_TIME + 0.1);
         EXPECT_EQ(basket.parent(), &testLevel->field()) << c.name;
-        EXPECT_LT((basket.convertPoint({}, testLevel->field()) - testLevel->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
+        EXPECT_LT((basket.localToOther({}, testLevel->field()) - testLevel->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
     }
 }
 
@@ -175,7 +175,7 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
         // uses the position of the slice's sticker to check this.
         testLevel->run(0.5);
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
-        const rt::Point place = sticker.parent()->convertPoint(sticker.position(), testLevel->field());
+        const rt::Point place = sticker.parent()->localToOther(sticker.position(), testLevel->field());
         EXPECT_LT((place - testLevel->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
     }
 }
@@ -303,7 +303,7 @@ TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveExtraMovesBeforeLastPotionIsUsed)
                          R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
-    ASSERT_EQ(testLevel->field().phase(), BubbleField::Phase::LastPotion);
+    ASSERT_EQ(testLevel->field().phase(), BubbleField::Phase::OnlyPotionAllowed);
     HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, "");
     testLevel->run(2);
     HelpJammedFriend::getInstance().onBack();

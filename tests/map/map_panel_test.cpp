@@ -214,14 +214,14 @@ TEST_F(MapPanelTest, QuestsAreLoadedBeforeALevelStarts) {
 
 TEST_F(MapPanelTest, SalePricesAreRequestedOnlyOnceAfterReconnecting) {
     startAsGuest(5);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(20);
     for (const int screen : {Display::MAP_SCREEN, Display::MENU_SCREEN, Display::MAP_SCREEN, Display::MENU_SCREEN}) {
         Display::switchScreen(screen);
         driver.run(1);
     }
     world.forgetRequests();
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(30);
     EXPECT_EQ(std::ranges::count(world.requests(), "get_stock", &world::Request::name), 1);
 }

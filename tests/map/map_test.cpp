@@ -33,7 +33,7 @@ rt::Point markerPositionAt(int level) { return Map::getInstance().getMapLevelByI
 
 std::string loadedLocationsText(drive::Driver& driver) {
     std::string names;
-    for (const rt::DisplayPtr& holder : dynamic_cast<rt::Sprite&>(*driver.find("mapBG")).childList())
+    for (const rt::DisplayObjectPtr& holder : dynamic_cast<rt::Sprite&>(*driver.find("mapBG")).childList())
         names += holder->name().back();
     return names;
 }
@@ -54,7 +54,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     for (const auto& [level, stars] : {std::pair{1, 1}, {2, 1}, {3, 2}, {4, 3}, {6, 0}, {9, 0}})
         EXPECT_EQ(shownStarCount(driver, level), stars) << "wrong number of stars on level " << level;
     const auto icon = [](int level) {
-        for (const rt::DisplayPtr& each : map().lvlIcons->childList())
+        for (const rt::DisplayObjectPtr& each : map().lvlIcons->childList())
             if (each->name().ends_with("_" + std::to_string(level))) return each->name();
         return std::string();
     };

@@ -31,13 +31,13 @@ struct MapSceneryTest : GameTest {
     }
     static std::vector<rt::Point> roadDotsOf(const rt::Sprite& layer) {
         std::vector<rt::Point> dots;
-        for (const rt::DisplayPtr& dot : dynamic_cast<const rt::Sprite&>(*layer.childNamed("road")).childList())
+        for (const rt::DisplayObjectPtr& dot : dynamic_cast<const rt::Sprite&>(*layer.childNamed("road")).childList())
             dots.push_back(dot->position());
         return dots;
     }
     static std::vector<double> poseOf(const rt::Sprite& layer) {
         std::vector<double> pose;
-        for (const rt::DisplayPtr& child : layer.childList())
+        for (const rt::DisplayObjectPtr& child : layer.childList())
             pose.insert(pose.end(), {child->x(), child->y(), child->scaleY(), child->alpha()});
         return pose;
     }
@@ -96,7 +96,7 @@ TEST_F(MapSceneryTest, DecorationAnimationsStopWhileMapIsPaused) {
     EXPECT_EQ(poseOf(shown), flown) << "scrolling must not restart the animations";
     EXPECT_GT(roadDotsOf(shown).size(), dots) << "the road must lead to the player's new level";
 
-    const rt::DisplayPtr old = shown.childList().back();
+    const rt::DisplayObjectPtr old = shown.childList().back();
     ASSERT_TRUE(Map::animationClock().hasTweens(old.get()));
     MapAnimatorHF::deleteAllAnimation();
     EXPECT_FALSE(Map::animationClock().hasTweens(old.get()));

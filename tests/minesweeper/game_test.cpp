@@ -71,7 +71,7 @@ TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
     press("share_button", 3);
     ASSERT_EQ(windowNames(), "MinerDialog");
     int posts = 0;
-    for (const auto& [function, arguments] : driver.fakeDevice.social->calls) posts += function == "showFeedDialog";
+    for (const auto& [function, arguments] : driver.fakeDevice.socialNetwork->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
     EXPECT_EQ(textOf("you_star_counter"), "2600");
     EXPECT_TRUE(showsText("Free games left: 4"));
@@ -222,7 +222,7 @@ TEST_F(MinesweeperGame, PaidGameIsRefundedIfServerResponseIsLost) {
 
 TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
     startGameWithKnownMines();
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(12);
     openSafeCells(knownMines);
     driver.run(12);
@@ -231,7 +231,7 @@ TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
     pressBack();
     driver.run(2);
     press("close_button");
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(15);
     press("mines_btn", 3);
     EXPECT_EQ(sentResultText(), "status=1 stars=2600 type=1 miner_type=big ");
@@ -249,9 +249,9 @@ TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
     tapCell(11);
     driver.run(2);
     ASSERT_EQ(windowNames(), "MinerHelpDialog");
-    driver.fakeDevice.social->presetResults.set("showRequestDialog", "cancel");
+    driver.fakeDevice.socialNetwork->presetResults.set("showRequestDialog", "cancel");
     press("ask_button");
-    driver.fakeDevice.social->presetResults.remove("showRequestDialog");
+    driver.fakeDevice.socialNetwork->presetResults.remove("showRequestDialog");
     press("ask_button");
     EXPECT_EQ(world.lastRequest("addLock").commandParameters["request_id"].integer(), 1012);
     EXPECT_EQ(MinerManager::friendsToAsk().size(), 2);

@@ -129,7 +129,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.touchPoint(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
-    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeldOnScreen());
+    EXPECT_TRUE(LevelLoadingPanel::isSpinnerKeptVisible());
     MinerManager::timeLeft = 1;
     driver.pressKey("back");
     driver.run(1);

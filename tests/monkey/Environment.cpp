@@ -83,7 +83,7 @@ Environment::Environment(int seed, const std::string& folder, Value memory) : wo
     const rt::devices::Screen screen = randomElement(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
     // Run the game without graphics unless the seed is a multiple of 5, because drawing takes most of the time.
-    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None;
+    if (seed % 5 != 0) driver.options.renderMode = rt::Renderer::RenderMode::None;
     driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
     driver.options.storageFolder = folder + "/device";
     driver.addGame = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
@@ -145,7 +145,7 @@ std::string Environment::breakServers(rt::Random& chance) {
     repairServers();
     areServersBroken_ = wereServersBroken_ = true;
     if (chance.chance(0.3)) {
-        driver.setNetwork(rt::Network::Off);
+        driver.setNetwork(rt::NetworkAccess::Off);
         return "net off";
     }
     if (driver.isRunning() && chance.chance(0.4)) {
@@ -163,7 +163,7 @@ void Environment::repairServers() {
     worldLock_.reset();
     world.setServerCondition({});
     world.forgetRequests();
-    if (driver.network == rt::Network::Off) driver.setNetwork(rt::Network::Loopback);
+    if (driver.network == rt::NetworkAccess::Off) driver.setNetwork(rt::NetworkAccess::Loopback);
     areServersBroken_ = false;
 }
 
@@ -239,7 +239,7 @@ std::string Environment::changePlayerAnswers(rt::Random& chance) {
     const char *const store = randomElement(chance, outcomes), *const login = randomElement(chance, outcomes),
                       *const page = randomElement(chance, pageOutcomes);
     driver.fakeDevice.billing->presetResults.set("buy", store);
-    driver.fakeDevice.social->presetResults.set("login", login);
+    driver.fakeDevice.socialNetwork->presetResults.set("login", login);
     for (const char* const name : {"authorize", "share"}) driver.fakeDevice.webView->playerAnswers.set(name, page);
     return fmt::format("player's answers: store {}, login {}, web pages {}", store, login, page);
 }

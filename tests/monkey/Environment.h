@@ -33,7 +33,7 @@ public:
     bool wereServersBroken() const { return wereServersBroken_; } // true if the servers have failed or responded late in this run
     // True if the game server refuses one kind of command, see refuseCommands().
     bool refusesCommands() const { return refusesCommands_; }
-    bool hasGraphics() const { return driver.options.mode != rt::Renderer::Mode::None; }
+    bool hasGraphics() const { return driver.options.renderMode != rt::Renderer::RenderMode::None; }
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;

@@ -8,9 +8,9 @@
 #include "notices/SyncDialog.h"
 #include "play/PlayedLevel.h"
 #include "runtime/data/Mailbox.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/TemporarySave.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -44,7 +44,7 @@ Value possessions(const Value& save) {
     // Until the game server has sent the account's data, the save contains the gold, lives and boosters of a new player. Do not
     // count these, because the account's data will replace them.
     const Value lent = TemporarySave::isTemporary(save) ? Connection::createNewSave() : Value();
-    for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
+    for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) PlayerSave::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
                                  {"gold", user["coins"].integer() - lent["user"]["coins"].integer()},
                                  {"lives", user["life"].integer() - lent["user"]["life"].integer()},
@@ -57,7 +57,7 @@ Value possessions(const Value& save) {
         const Value id = item["booster_id"];
         if (!ShopListItems::isBoosterIsAmuletWithTime(id.integer()))
             owned.set("item " + id.text(),
-                      item["count"].integer() - SaveRecord::boosterEntry(lent["user_boosters"], id.integer())["count"].integer());
+                      item["count"].integer() - PlayerSave::boosterEntry(lent["user_boosters"], id.integer())["count"].integer());
         else if (item["count"].integer() > 0)
             // For an amulet, store the time when it expires.
             owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());

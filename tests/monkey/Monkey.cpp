@@ -60,7 +60,7 @@ Monkey::Monkey(Task task, rt::Value memory)
       environment_(task_.seed, task_.folder, memory_), bugDetector_(environment_, memory_),
       diary_(task_.folder + "/diary.txt", std::ios::app) {
     hollyfen::Log::writesToTerminal = false;
-    if (task_.savesScreenshots) environment_.driver.options.mode = rt::Renderer::Mode::Offscreen;
+    if (task_.savesScreenshots) environment_.driver.options.renderMode = rt::Renderer::RenderMode::Offscreen;
 }
 
 void Monkey::play() {

@@ -40,7 +40,7 @@ void collectTouchTargets(const rt::DisplayObject& object, const std::string& abo
         }
     }
     if (const auto* const sprite = dynamic_cast<const rt::Sprite*>(&object))
-        for (const rt::DisplayPtr& child : sprite->childList()) collectTouchTargets(*child, path, found);
+        for (const rt::DisplayObjectPtr& child : sprite->childList()) collectTouchTargets(*child, path, found);
 }
 
 } // namespace
@@ -87,7 +87,7 @@ std::optional<rt::Point> findTouchPoint(const rt::DisplayObject& object) {
 
 std::vector<TouchTarget> touchTargets() {
     std::vector<TouchTarget> found;
-    for (const rt::DisplayPtr& layer : rt::stage().childList()) collectTouchTargets(*layer, {}, found);
+    for (const rt::DisplayObjectPtr& layer : rt::stage().childList()) collectTouchTargets(*layer, {}, found);
     return found;
 }
 

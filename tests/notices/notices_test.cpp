@@ -196,7 +196,7 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
 // Opens each window in both orientations of the screen. Set HOLLYFEN_SHOTS=FOLDER to save screenshots in that folder.
 TEST_P(NoticeLayout, WindowsFitPortraitAndLandscape) {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
-    if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+    if (folder) driver.options.renderMode = rt::Renderer::RenderMode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
     startLoggedIn({.level = 12, .friends = 8, .invitableFriends = 0});
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));

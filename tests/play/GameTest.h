@@ -23,7 +23,7 @@ struct GameTest : testing::Test {
     bool showsLessons = false;
 
     GameTest() {
-        driver.options.mode = rt::Renderer::Mode::None;
+        driver.options.renderMode = rt::Renderer::RenderMode::None;
         driver.options.storageFolder = scratchPath("game");
         driver.options.width = 1080;
         driver.options.height = 1920;

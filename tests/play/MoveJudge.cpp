@@ -139,7 +139,7 @@ void MoveJudge::rateRemoval(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     rating_ += anyPieceRating + ratingPerRow * at.y + urgency(field_, piece, at) + ingredientRating(at);
     rating_ += targetRating(piece);
-    if (cell.isGlass()) rating_ += glassHitRating * needForCell(CellTarget::GLASS);
+    if (cell.isGlass()) rating_ += glassHitRating * needForCell(ObstacleToRemove::GLASS);
     if (cell.isSpiderWeb()) rating_ += obstacleRating(cell);
     if (piece.isSuper()) rateExplosion(piece, at);
 }
@@ -182,7 +182,7 @@ void MoveJudge::rateObstacleHit(BubblePosition at) {
     const BallPtr& piece = pieceAt(at);
     if (cell.getCellType() == CellType::MUSHROOM_4)
         rating_ += ripeMushroomHitRating;
-    else if (OverlayCode::find(cell.getCellType())->hasTrait(OverlayCode::BREAKABLE))
+    else if (OverlayInfo::find(cell.getCellType())->hasTrait(OverlayInfo::BREAKABLE))
         rating_ += obstacleRating(cell) + ingredientRating(at);
     else if (piece && piece->hasHitPoints())
         rating_ += obstacleHitRating + targetHitRating * needForPiece(piece->type);
@@ -191,8 +191,8 @@ void MoveJudge::rateObstacleHit(BubblePosition at) {
 }
 
 double MoveJudge::obstacleRating(const BubbleCell& cell) const {
-    const double glassBelow = cell.isGlass() ? needForCell(CellTarget::GLASS) : 0;
-    return obstacleHitRating + glassBelow + targetHitRating * needForCell(OverlayCode::find(cell.getCellType())->targetCode);
+    const double glassBelow = cell.isGlass() ? needForCell(ObstacleToRemove::GLASS) : 0;
+    return obstacleHitRating + glassBelow + targetHitRating * needForCell(OverlayInfo::find(cell.getCellType())->levelTargetCode);
 }
 
 // Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit.

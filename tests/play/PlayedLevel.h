@@ -47,9 +47,9 @@ public:
     void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown
 
     // The next three functions return 8 lines of 8 codes, one code for each cell of the field.
-    std::string pieceCodes() const;    // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
-    std::string obstacleCodes() const; // the codes of the obstacles (see OverlayCode)
-    std::string groundCodes() const;   // the codes of the grounds (see GroundCode)
+    std::string pieceCodes() const;    // the codes of the pieces (see PieceInfo); "0": no piece, "-": no cell
+    std::string obstacleCodes() const; // the codes of the obstacles (see OverlayInfo)
+    std::string groundCodes() const;   // the codes of the grounds (see GroundInfo)
     std::string statusText() const;    // returns the remaining moves or seconds, the score and the targets as text
 };
 

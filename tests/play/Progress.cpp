@@ -3,8 +3,8 @@
 #include "base/SharedManager.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
+#include "runtime/store/DataStores.h"
 #include "runtime/store/Files.h"
-#include "runtime/store/Stores.h"
 #include "server/Connection.h"
 
 #include <cmath>

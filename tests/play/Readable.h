@@ -24,7 +24,7 @@ inline void expectReadable(const rt::DisplayObject& object, bool clipped = false
             << "this text must fit into its box and must not contain a placeholder: " << text->text();
     }
     if (const auto* const parent = dynamic_cast<const rt::Sprite*>(&object))
-        for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child, clipped || parent->clip());
+        for (const rt::DisplayObjectPtr& child : parent->childList()) expectReadable(*child, clipped || parent->clip());
 }
 
 } // namespace hollyfen

@@ -80,9 +80,9 @@ rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
 }
 
 TestLevel::TestLevel(const rt::Value& record) : PlayedLevel(record) {
-    BubbleLog::lineListener = [this](const std::string& text) { log.push_back({frame, text}); };
+    BubbleLog::logLineListener = [this](const std::string& text) { log.push_back({frame, text}); };
 }
-TestLevel::~TestLevel() { BubbleLog::lineListener = nullptr; }
+TestLevel::~TestLevel() { BubbleLog::logLineListener = nullptr; }
 
 void TestLevel::press(int column, int row) { field().click(*cell(column, row).ball()); }
 

@@ -88,7 +88,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
         tasks += (tasks.empty() ? "" : ",") + taskJson(each.key, 9999, 0, fmt::format(R"("item_id": {})", each.item));
     addQuest(1, tasks);
     startAsGuest(16);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     beginAllQuests();
     const QuestItem::Conditions counts = quests().activeQuest(1)->complete_conditions;
     for (std::size_t i = 0; i < std::size(cases); ++i) {
@@ -140,7 +140,7 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
     addQuest(1, tasksJson({"kill_frog", "kill_spiderweb", "collect_bloked_leaves", "kill_sand_worm", "collect_shivers_green",
                            "collect_shivers_red", "collect_shivers"}));
     startAsGuest(16);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     beginAllQuests();
     for (const auto& [piece, overlay, counted] : cases) {
         // A level cannot start with a sand worm above the ground, so the test adds the worm later.
@@ -245,7 +245,7 @@ TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceDespiteACrash) {
     addQuest(1, tasksJson({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);
-        driver.setNetwork(rt::Network::Off);
+        driver.setNetwork(rt::NetworkAccess::Off);
         beginAllQuests();
         winLevel(R"({"id": 16, "sandWorm": 1})");
         quests().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 2);

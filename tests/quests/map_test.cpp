@@ -156,7 +156,7 @@ TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {
     pressMainButton();
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 17);
     int posts = 0;
-    for (const auto& [function, arguments] : driver.fakeDevice.social->calls) posts += function == "showFeedDialog";
+    for (const auto& [function, arguments] : driver.fakeDevice.socialNetwork->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
 }
 

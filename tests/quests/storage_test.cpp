@@ -129,7 +129,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
     std::string& nested = damaged.emplace_back(whole.substr(0, whole.find("\x0a\x0b\x01")));
     for (int depth = 0; depth < 100'000; ++depth) nested += "\x09\x03\x01";
 
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     const rt::Value beginner = Connection::load().copy();
     const Connection::SaveTransaction together;
     for (const std::string& file : damaged) {

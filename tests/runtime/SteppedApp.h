@@ -13,7 +13,7 @@ class SteppedApp : public testing::Test {
 protected:
     SteppedApp() {
         rt::App::Options options;
-        options.mode = rt::Renderer::Mode::None;
+        options.renderMode = rt::Renderer::RenderMode::None;
         options.wallClockFollowsGameTime = true;
         options.seed = 1;
         options.storageFolder = storage_;

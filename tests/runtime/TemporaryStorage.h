@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Project.h"
+#include "runtime/store/DataStores.h"
 #include "runtime/store/Files.h"
-#include "runtime/store/Stores.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

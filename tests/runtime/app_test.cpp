@@ -31,29 +31,29 @@ struct GameLoop : SteppedApp {
     // Sends a request that fails immediately, because the game is offline. The failure is reported like any other response.
     void sendFailingRequest() {
         http().setOnline(false);
-        http().get("http://localhost/", permanentOwner(), [this](const HttpResult&) { callbackLog += "answer "; });
+        http().get("http://localhost/", permanentCallbackOwner(), [this](const HttpResult&) { callbackLog += "answer "; });
     }
 };
 
 } // namespace
 
 TEST_F(GameLoop, EachGameStepRunsItsPartsInFixedOrder) {
-    timers().everyMilliseconds(0, permanentOwner(), createCallback("timer "));
-    rt::clock().everySeconds(0, permanentOwner(), createCallback("clock "));
-    stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame "));
+    timers().everyMilliseconds(0, permanentCallbackOwner(), createCallback("timer "));
+    rt::clock().everySeconds(0, permanentCallbackOwner(), createCallback("clock "));
+    stage().on(DisplayObject::FRAME, permanentCallbackOwner(), createCallback("frame "));
     sendFailingRequest();
-    app().on(App::LAUNCHED, permanentOwner(), createCallback("invoke "));
+    app().on(App::LAUNCHED, permanentCallbackOwner(), createCallback("invoke "));
     app().step();
     EXPECT_EQ(callbackLog, "invoke answer frame clock timer ");
 }
 
 TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     double place = 0;
-    rt::clock().tween(permanentOwner(), 1).to(place, 60);
+    rt::clock().tween(permanentCallbackOwner(), 1).to(place, 60);
     runSteps(10);
     app().goToBackground();
-    stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame"));
-    timers().afterMilliseconds(5000, permanentOwner(), createCallback("timer"));
+    stage().on(DisplayObject::FRAME, permanentCallbackOwner(), createCallback("frame"));
+    timers().afterMilliseconds(5000, permanentCallbackOwner(), createCallback("timer"));
     sendFailingRequest();
     app().runFor(10);
     EXPECT_EQ(callbackLog, "answer timer");
@@ -66,10 +66,10 @@ TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
 // After the device has slept, the game must behave as if it had been in the background, even if it is still loading.
 TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
-    rt::clock().tween(permanentOwner(), 1).to(place, 60);
-    app().on(App::ACTIVATE, permanentOwner(), createCallback("active "));
-    app().on(App::DEACTIVATE, permanentOwner(), createCallback("inactive "));
-    timers().everyMilliseconds(3'000'000, permanentOwner(), createCallback("timer "));
+    rt::clock().tween(permanentCallbackOwner(), 1).to(place, 60);
+    app().on(App::ACTIVATE, permanentCallbackOwner(), createCallback("active "));
+    app().on(App::DEACTIVATE, permanentCallbackOwner(), createCallback("inactive "));
+    timers().everyMilliseconds(3'000'000, permanentCallbackOwner(), createCallback("timer "));
     for (const bool loading : {false, true}) {
         app().setRunsInBackground(loading);
         runSteps(1);
@@ -85,10 +85,10 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
 TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     int frames = 0, returns = 0;
     for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE})
-        app().on(saving, permanentOwner(), [] { hangSeconds += 12; });
-    app().on(App::DEACTIVATE, permanentOwner(), createCallback("away "));
-    app().on(App::ACTIVATE, permanentOwner(), [&] { sleepSeconds += ++returns < 3 ? 3600 : 0; });
-    stage().on(DisplayObject::FRAME, permanentOwner(), [&] {
+        app().on(saving, permanentCallbackOwner(), [] { hangSeconds += 12; });
+    app().on(App::DEACTIVATE, permanentCallbackOwner(), createCallback("away "));
+    app().on(App::ACTIVATE, permanentCallbackOwner(), [&] { sleepSeconds += ++returns < 3 ? 3600 : 0; });
+    stage().on(DisplayObject::FRAME, permanentCallbackOwner(), [&] {
         if (++frames == 10) app().exit();
     });
     EXPECT_EQ(app().run(), 0);
@@ -103,22 +103,22 @@ TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
         quick([](const std::string&) { return LoopbackServer::createResponse("200 OK", ""); });
     int frames = 0, answers = 0;
     const std::function<void()> ask = [&] {
-        http().get(quick.url("/"), permanentOwner(), [&](const HttpResult&) {
+        http().get(quick.url("/"), permanentCallbackOwner(), [&](const HttpResult&) {
             if (++answers == 5) return app().exit();
             ask();
         });
     };
-    stage().on(DisplayObject::FRAME, permanentOwner(), [&] {
+    stage().on(DisplayObject::FRAME, permanentCallbackOwner(), [&] {
         answers = 0;
         if (++frames == 600) app().exit(1);
     });
-    http().get(silent.url("/"), permanentOwner(), [](const HttpResult&) {});
+    http().get(silent.url("/"), permanentCallbackOwner(), [](const HttpResult&) {});
     ask();
     EXPECT_EQ(app().run(), 0);
 }
 
 TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
-    app().on(App::LAUNCHED, permanentOwner(), [this](Event& event) {
+    app().on(App::LAUNCHED, permanentCallbackOwner(), [this](Event& event) {
         for (const Value& argument : event.data.items()) callbackLog += argument.text() + " ";
     });
     runSteps(1);
@@ -137,9 +137,9 @@ TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
 }
 
 TEST_F(GameLoop, ClosingWindowDeactivatesGameThenExits) {
-    app().on(App::ACTIVATE, permanentOwner(), createCallback("active "));
-    app().on(App::DEACTIVATE, permanentOwner(), createCallback("inactive "));
-    app().on(App::EXITING, permanentOwner(), createCallback("exiting"));
+    app().on(App::ACTIVATE, permanentCallbackOwner(), createCallback("active "));
+    app().on(App::DEACTIVATE, permanentCallbackOwner(), createCallback("inactive "));
+    app().on(App::EXITING, permanentCallbackOwner(), createCallback("exiting"));
     runSteps(2);
     app().close();
     runSteps(2);

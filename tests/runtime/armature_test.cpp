@@ -32,7 +32,7 @@ protected:
     ArmatureFactory factory_;
     ArmaturePtr snail_;
     std::string callbackLog_;
-    Owner owner_;
+    CallbackOwner owner_;
 };
 
 TEST_F(ArmatureTest, AnimationWithTwoLoopsSendsOneCompletionEvent) {
@@ -72,7 +72,7 @@ TEST_F(ArmatureTest, PictureOfBoneStaysAnimatedInAnotherContainer) {
     scene->add(snail_);
     snail_->setPosition(100, 50);
     snail_->play("CRAWL");
-    const DisplayPtr shell = snail_->bonePicture("shell")->sharedPointer();
+    const DisplayObjectPtr shell = snail_->bonePicture("shell")->sharedPointer();
     const Point before = shell->toGlobal({3, 4});
     snail_->moveBonePictureTo("shell", *below);
     EXPECT_NEAR((shell->toGlobal({3, 4}) - before).length(), 0, 1e-9);

@@ -8,9 +8,9 @@ using namespace rt;
 
 namespace {
 
-struct Thing : Owner {
+struct Thing : CallbackOwner {
     double place = 0, size = 1;
-    using Owner::stopCallbacks;
+    using CallbackOwner::stopCallbacks;
 };
 
 class TweensAndTimers : public SteppedApp {

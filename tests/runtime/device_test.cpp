@@ -23,10 +23,10 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     int touched = 0;
     auto game = make<Quad>(stage().pixelWidth(), stage().pixelHeight());
     stage().content().add(game);
-    game->on(DisplayObject::TOUCH, permanentOwner(), [&] { ++touched; });
+    game->on(DisplayObject::TOUCH, permanentCallbackOwner(), [&] { ++touched; });
 
     std::vector<int> answers;
-    device().systemServices->showAlert("No connection", "Check network connection.", {"Again", "Later"}, permanentOwner(),
+    device().systemServices->showAlert("No connection", "Check network connection.", {"Again", "Later"}, permanentCallbackOwner(),
                                        [&](int button) { answers.push_back(button); });
     auto* alert = dynamic_cast<Sprite*>(stage().overlay().childNamed("alert"));
     ASSERT_TRUE(alert);

@@ -21,7 +21,8 @@ protected:
         object->setName(name);
         for (const char* type :
              {DisplayObject::ADDED, DisplayObject::REMOVED, DisplayObject::ADDED_TO_STAGE, DisplayObject::REMOVED_FROM_STAGE})
-            object->on(type, permanentOwner(), [this, type, name = std::string(name)] { eventLog += name + " " + type + "; "; });
+            object->on(type, permanentCallbackOwner(),
+                       [this, type, name = std::string(name)] { eventLog += name + " " + type + "; "; });
         return parent.add(object);
     }
     std::string takeEventLog() { return std::exchange(eventLog, {}); }
@@ -52,13 +53,13 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
     const auto first = createChild<Sprite>("first", *panel);
     const auto second = createChild<Sprite>("second", *panel);
     createChild<Sprite>("third", *panel);
-    first->on(DisplayObject::REMOVED_FROM_STAGE, permanentOwner(), [&] {
+    first->on(DisplayObject::REMOVED_FROM_STAGE, permanentCallbackOwner(), [&] {
         second->dispose();
         first->dispose();
         panel->dispose();
         panel->dispose();
     });
-    first->on(DisplayObject::ADDED_TO_STAGE, permanentOwner(), [&] { createChild<Sprite>("late", *panel); });
+    first->on(DisplayObject::ADDED_TO_STAGE, permanentCallbackOwner(), [&] { createChild<Sprite>("late", *panel); });
     stage().content().add(panel);
     EXPECT_EQ(takeEventLog(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second "
                               "addedToStage; third addedToStage; ");
@@ -76,12 +77,12 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
 
 TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
-    a->on(DisplayObject::REMOVED, permanentOwner(), [&] { a->add(b); });
+    a->on(DisplayObject::REMOVED, permanentCallbackOwner(), [&] { a->add(b); });
     b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
-    b->on(DisplayObject::REMOVED, permanentOwner(), [&] { stage().content().add(b); });
+    b->on(DisplayObject::REMOVED, permanentCallbackOwner(), [&] { stage().content().add(b); });
     b->dispose();
     EXPECT_TRUE(b->isDisposed());
     EXPECT_EQ(b->parent(), nullptr) << "an object must not be added again while it is being disposed";
@@ -92,7 +93,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
     {
         const auto quad = stage().content().add(make<Quad>(1, 1));
         seen = quad;
-        quad->on("tap", permanentOwner(), [raw = quad.get()] {
+        quad->on("tap", permanentCallbackOwner(), [raw = quad.get()] {
             raw->removeAndDispose();
             raw->setAlpha(0.5); // must be allowed, because the object still exists
         });
@@ -100,7 +101,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
     seen.lock()->dispatch("tap");
     EXPECT_FALSE(seen.expired());
     EXPECT_FALSE(seen.lock()->hasListener("tap"));
-    releasePendingObjects(); // the game's main loop calls this function at the end of each step
+    freeUnusedObjects(); // the game's main loop calls this function at the end of each step
     EXPECT_TRUE(seen.expired());
 }
 
@@ -116,7 +117,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
-    const Point corner = quad->convertPoint({40, 20}, stage());
+    const Point corner = quad->localToOther({40, 20}, stage());
     EXPECT_NEAR(corner.x, 20, 1e-9);
     EXPECT_NEAR(quad->toLocal(corner).x, 40, 1e-9);
 
@@ -175,7 +176,7 @@ TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
 class TouchInput : public DisplayObjects {
 protected:
     void logTouches(DisplayObject& object, std::string name) {
-        object.on(DisplayObject::TOUCH, permanentOwner(), [this, name](Event& event) {
+        object.on(DisplayObject::TOUCH, permanentCallbackOwner(), [this, name](Event& event) {
             const auto& told = dynamic_cast<TouchEvent&>(event);
             constexpr const char* phases[] = {"hover", "began", "moved", "ended"};
             eventLog += name + " " + (told.pointerExited ? "left" : phases[int(told.touch.phase)]) +
@@ -219,7 +220,7 @@ TEST_F(TouchInput, PinchEventIsSentToParentOfBothTouchedObjects) {
     map->add(make<Quad>(100, 100))->setX(100);
     std::vector<double> factors;
     bool ended = false;
-    map->on(PinchEvent::PINCH, permanentOwner(), [&](Event& event) {
+    map->on(PinchEvent::PINCH, permanentCallbackOwner(), [&](Event& event) {
         const auto& pinch = dynamic_cast<PinchEvent&>(event);
         factors.push_back(pinch.scaleFactor);
         ended = pinch.ended;
@@ -245,7 +246,7 @@ TEST_F(TouchInput, PinchCancelsTap) {
     logTouches(*map, "map");
     for (const auto& [pinches, way, told] :
          {std::tuple{false, 40.0, "map ended; "}, {true, 2.0, "map ended; "}, {true, 40.0, "map ended cancelled; "}}) {
-        if (pinches) map->on(PinchEvent::PINCH, permanentOwner(), [] {});
+        if (pinches) map->on(PinchEvent::PINCH, permanentCallbackOwner(), [] {});
         stage().touch(1, TouchPhase::Began, {50, 50});
         stage().touch(2, TouchPhase::Began, {150, 50});
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});

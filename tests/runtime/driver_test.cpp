@@ -15,7 +15,7 @@ struct TestDriver : testing::Test {
     SpritePtr dialog;
 
     TestDriver() {
-        driver.options.mode = Renderer::Mode::None;
+        driver.options.renderMode = Renderer::RenderMode::None;
         driver.options.storageFolder = scratchPath("driver");
         driver.addGame = [this] {
             dialog = stage().content().add(make<Sprite>());
@@ -49,7 +49,7 @@ struct TestDriver : testing::Test {
 
 TEST_F(TestDriver, CoveredOrHiddenObjectsCannotBePressed) {
     int touches = 0;
-    driver.find("dialog/button")->on(DisplayObject::TOUCH, permanentOwner(), [&](Event& event) {
+    driver.find("dialog/button")->on(DisplayObject::TOUCH, permanentCallbackOwner(), [&](Event& event) {
         touches += static_cast<TouchEvent&>(event).ended();
     });
     EXPECT_EQ(pressResult("dialog/button"), "pressed");
@@ -73,8 +73,8 @@ TEST_F(TestDriver, CoveredOrHiddenObjectsCannotBePressed) {
 
 TEST_F(TestDriver, RefusedCommandHasNoEffect) {
     int touches = 0;
-    stage().on(DisplayObject::TOUCH, permanentOwner(), [&] { ++touches; });
-    driver.fakeDevice.systemServices->showAlert("", "Again?", {"Yes", "No"}, permanentOwner(), {});
+    stage().on(DisplayObject::TOUCH, permanentCallbackOwner(), [&] { ++touches; });
+    driver.fakeDevice.systemServices->showAlert("", "Again?", {"Yes", "No"}, permanentCallbackOwner(), {});
     drive::Console console(driver, {drive::runtimeCommands()});
     const double before = gameMilliseconds();
     for (const char* line :

@@ -7,11 +7,11 @@ using namespace rt;
 
 namespace {
 
-struct Listener : Owner {
+struct Listener : CallbackOwner {
     explicit Listener(std::string& heard, char sign = '.') : heard(heard), sign(sign) {}
     void hear() { heard += sign; }
     void hearToo() { heard += 'x'; }
-    using Owner::stopCallbacks;
+    using CallbackOwner::stopCallbacks;
     std::string& heard;
     char sign;
 };
@@ -24,7 +24,7 @@ struct Quiet {
     virtual ~Quiet() = default;
     virtual void whisper() {}
 };
-struct Both : Owner, Loud, Quiet {
+struct Both : CallbackOwner, Loud, Quiet {
     explicit Both(std::string& heard) : heard(heard) {}
     void shout() override { heard += 'S'; }
     void whisper() override { heard += 'w'; }
@@ -35,7 +35,7 @@ struct Both : Owner, Loud, Quiet {
 
 TEST(Dispatcher, CallsListenersInSubscriptionOrder) {
     std::string heard;
-    Dispatcher dispatcher;
+    EventDispatcher dispatcher;
     Listener a(heard, 'a'), b(heard, 'b');
     for (int i = 0; i < 2; ++i) {
         dispatcher.on("score", &a, &Listener::hear);
@@ -51,7 +51,7 @@ TEST(Dispatcher, CallsListenersInSubscriptionOrder) {
 
 TEST(Dispatcher, CallsListenerMethodsInheritedFromTwoBaseClasses) {
     std::string heard;
-    Dispatcher dispatcher;
+    EventDispatcher dispatcher;
     Both both(heard);
     dispatcher.on("talk", &both, &Loud::shout);
     dispatcher.on("talk", &both, &Quiet::whisper);
@@ -61,7 +61,7 @@ TEST(Dispatcher, CallsListenerMethodsInheritedFromTwoBaseClasses) {
 
 TEST(Dispatcher, RemovesListenersWhenTheirOwnerIsDestroyed) {
     std::string heard;
-    Dispatcher dispatcher;
+    EventDispatcher dispatcher;
     Listener ended(heard);
     auto gone = std::make_unique<Listener>(heard);
     dispatcher.on("x", &ended, &Listener::hear);
@@ -75,10 +75,10 @@ TEST(Dispatcher, RemovesListenersWhenTheirOwnerIsDestroyed) {
 
 TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     std::string heard;
-    Dispatcher dispatcher;
+    EventDispatcher dispatcher;
     auto later = std::make_unique<Listener>(heard, 'l');
     Listener added(heard, 'n');
-    dispatcher.on("x", permanentOwner(), [&] {
+    dispatcher.on("x", permanentCallbackOwner(), [&] {
         heard += '1';
         for (int i = 0; i < 100; ++i)
             dispatcher.on("x", &added, [&] { added.hear(); }); // 100 new listeners force the dispatcher to reallocate its list
@@ -97,16 +97,16 @@ TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
 
 TEST(Dispatcher, DispatcherCanBeDestroyedDuringDispatch) {
     std::string heard;
-    auto dispatcher = std::make_unique<Dispatcher>();
+    auto dispatcher = std::make_unique<EventDispatcher>();
     const auto witness = std::make_shared<int>(0);
-    dispatcher->on("x", permanentOwner(), [&, witness] {
+    dispatcher->on("x", permanentCallbackOwner(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
         // The dispatcher has been destroyed, but the variables that this lambda has captured must still exist.
         heard += std::to_string(witness.use_count());
     });
-    dispatcher->on("x", permanentOwner(), [&] { heard += "never"; });
-    dispatcher->on("inner", permanentOwner(), [&] { heard += 'i'; });
+    dispatcher->on("x", permanentCallbackOwner(), [&] { heard += "never"; });
+    dispatcher->on("inner", permanentCallbackOwner(), [&] { heard += 'i'; });
     dispatcher->dispatch("x");
     EXPECT_EQ(heard, "i2");
     EXPECT_EQ(witness.use_count(), 1);
@@ -115,9 +115,9 @@ TEST(Dispatcher, DispatcherCanBeDestroyedDuringDispatch) {
 TEST(Dispatcher, ContinuesAfterListenerThrows) {
     std::string heard;
     setErrorHandler([&](const std::string& where, const std::string& what) { heard += where + ": " + what; });
-    Dispatcher dispatcher;
-    dispatcher.on("x", permanentOwner(), [] { throw std::runtime_error("broken"); });
-    dispatcher.on("x", permanentOwner(), [&] { heard += " - next"; });
+    EventDispatcher dispatcher;
+    dispatcher.on("x", permanentCallbackOwner(), [] { throw std::runtime_error("broken"); });
+    dispatcher.on("x", permanentCallbackOwner(), [&] { heard += " - next"; });
     dispatcher.dispatch("x");
     setErrorHandler({});
     EXPECT_EQ(heard, "listener of x: broken - next");
@@ -125,13 +125,13 @@ TEST(Dispatcher, ContinuesAfterListenerThrows) {
 
 TEST(Dispatcher, ListenerCanStopRemainingListeners) {
     std::string heard;
-    Dispatcher dispatcher;
-    dispatcher.on("x", permanentOwner(), [](Event& event) { event.stop(); });
-    dispatcher.on("x", permanentOwner(), [&](Event& event) {
+    EventDispatcher dispatcher;
+    dispatcher.on("x", permanentCallbackOwner(), [](Event& event) { event.stop(); });
+    dispatcher.on("x", permanentCallbackOwner(), [&](Event& event) {
         heard += 'a';
-        event.stopImmediately();
+        event.skipOtherListeners();
     });
-    dispatcher.on("x", permanentOwner(), [&] { heard += 'b'; });
+    dispatcher.on("x", permanentCallbackOwner(), [&] { heard += 'b'; });
     dispatcher.dispatch("x");
     EXPECT_EQ(heard, "a");
 }

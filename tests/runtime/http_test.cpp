@@ -111,7 +111,7 @@ struct HttpTest : SteppedApp {
     HttpResult fetch(HttpRequest request) {
         results.clear();
         hasConnected = false;
-        http().send(std::move(request), permanentOwner(), createResultCallback(),
+        http().send(std::move(request), permanentCallbackOwner(), createResultCallback(),
                     [this](double received, double) { hasConnected |= received == 0; });
         EXPECT_TRUE(results.empty()) << "the result must not be reported before send() has returned";
         app().runUntilIdle();
@@ -207,8 +207,8 @@ TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
 
 TEST_F(HttpTest, SimulatedClockPausesUntilResponsesArrive) {
     int answers = 0;
-    const auto ask = [&] { http().get(server.url("/slow"), permanentOwner(), [&](const HttpResult&) { ++answers; }); };
-    timers().everyMilliseconds(30, permanentOwner(), ask, 6);
+    const auto ask = [&] { http().get(server.url("/slow"), permanentCallbackOwner(), [&](const HttpResult&) { ++answers; }); };
+    timers().everyMilliseconds(30, permanentCallbackOwner(), ask, 6);
     app().runFor(0.25);
     EXPECT_EQ(answers, 6);
 }
@@ -217,7 +217,7 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
     for (const double seconds : {2.0, 9.0}) {
         delayResponses([seconds](const HttpRequest&) { return seconds * 1000; });
         results.clear();
-        http().send({.url = server.url("/"), .idleTimeout = 5000}, permanentOwner(), createResultCallback());
+        http().send({.url = server.url("/"), .idleTimeout = 5000}, permanentCallbackOwner(), createResultCallback());
         app().runFor(std::min(seconds, 5.0) - 0.1);
         EXPECT_TRUE(results.empty());
         app().runFor(0.2);
@@ -229,10 +229,10 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
 }
 
 TEST_F(HttpTest, CancelledRequestDoesNotCallItsCallback) {
-    RequestId inFlight = http().get(server.url("/hang"), permanentOwner(), createResultCallback());
-    RequestId answered = http().get(server.url("/"), permanentOwner(), createResultCallback());
+    RequestId inFlight = http().get(server.url("/hang"), permanentCallbackOwner(), createResultCallback());
+    RequestId answered = http().get(server.url("/"), permanentCallbackOwner(), createResultCallback());
     {
-        Owner closed;
+        CallbackOwner closed;
         http().get(server.url("/"), &closed, createResultCallback());
     }
     while (server.requestCount() < 3) usleep(1000);
@@ -252,13 +252,13 @@ TEST_F(HttpTest, RequestsFailAfterTimeoutOrConnectionLoss) {
     EXPECT_FALSE(silent.ok);
 
     results.clear();
-    http().get(server.url("/hang"), permanentOwner(), createResultCallback());
+    http().get(server.url("/hang"), permanentCallbackOwner(), createResultCallback());
     http().setOnline(false);
     EXPECT_TRUE(results.empty());
     app().step();
     EXPECT_EQ(results.size(), 1u);
     EXPECT_FALSE(fetch({.url = server.url("/")}).ok);
-    http().setNetwork(Network::Loopback);
+    http().setNetwork(NetworkAccess::Loopback);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
     EXPECT_FALSE(fetch({.url = "http://example.com/"}).ok);
 }
@@ -267,7 +267,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
-    http().send({.url = "http://hotel.test/"}, permanentOwner(), createResultCallback());
+    http().send({.url = "http://hotel.test/"}, permanentCallbackOwner(), createResultCallback());
     usleep(50'000); // by now, the DNS lookup has started
     endHttp();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
@@ -276,7 +276,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
 TEST_F(HttpTest, DownloadProgressIsCompleteBeforeResultArrives) {
     double received = 0, total = 0;
     http().send(
-        {.url = server.url("/large")}, permanentOwner(),
+        {.url = server.url("/large")}, permanentCallbackOwner(),
         [&](const HttpResult& result) {
             EXPECT_EQ(received, double(result.body.size()));
             EXPECT_EQ(received, total);

@@ -29,7 +29,7 @@ protected:
     void SetUp() override {
         // Stop the wall clock, so that the renderer does not redraw everything once a second during a test.
         steps::makeWallClockFollowGameTime(true);
-        ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
+        ASSERT_TRUE(startRenderer(Renderer::RenderMode::Offscreen));
         stage().resize(width, height);
         stage().setBackgroundColor(0x804020);
     }
@@ -137,7 +137,7 @@ TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
     expectColor(pixelColor(picture, 130, 20), 0xc02010, "half-transparent red");
     expectColor(pixelColor(picture, 160, 20), 0xff0000, "masked group, inside its clip rectangle");
     expectColor(pixelColor(picture, 180, 20), 0x804020, "masked group, outside its clip rectangle");
-    EXPECT_EQ(renderer().drawCounts().filters, 4);
+    EXPECT_EQ(renderer().frameStatistics().filters, 4);
 }
 
 TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
@@ -151,19 +151,19 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
     list->childAt(2)->setBlend(Blend::Add); // a quad with additive blending must not need another draw call either
     drawStage();
-    EXPECT_EQ(renderer().drawCounts().quads, 53);
-    EXPECT_EQ(renderer().drawCounts().drawCalls, 4) << "each draw call must use up to sixteen textures";
+    EXPECT_EQ(renderer().frameStatistics().quads, 53);
+    EXPECT_EQ(renderer().frameStatistics().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
     show(make<Picture>(createTexture(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
     expectColor(pixelColor(drawStage(), 2, 2), 0x123456, "the picture that covers the screen");
-    EXPECT_EQ(renderer().drawCounts().drawCalls, 1);
+    EXPECT_EQ(renderer().frameStatistics().drawCalls, 1);
 }
 
 TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
     const TexturePtr textures[] = {createTexture(4, 4, 0xff0000), createTexture(4, 4, 0x00ff00), createTexture(4, 4, 0x0000ff)};
     for (int i = 0; i < 6; ++i) show(make<Picture>(textures[i % 3]), i % 3 * 10);
     const Bitmap picture = drawStage();
-    EXPECT_EQ(renderer().drawCounts().drawCalls, 1);
+    EXPECT_EQ(renderer().frameStatistics().drawCalls, 1);
     for (int i = 0; i < 3; ++i)
         expectColor(pixelColor(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
 }
@@ -181,7 +181,7 @@ TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBehindThem) {
     veil->setAlpha(0.5);
     struct Case {
         const char* what;
-        DisplayPtr cover;
+        DisplayObjectPtr cover;
         Color wanted;
     };
     for (const Case& c : {Case{"a picture with a hole", make<Picture>(Texture::fromBitmap(pierced)), 0x00ff00},

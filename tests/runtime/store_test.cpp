@@ -236,7 +236,7 @@ TEST_F(DataStoreTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     EXPECT_EQ(save["level"], 40);
     save.set("level", 41);
     EXPECT_FALSE(dataStores().flush());
-    EXPECT_EQ(dataStores().flushError(), Stores::FlushError::FullDisk);
+    EXPECT_EQ(dataStores().lastFlushError(), DataStores::FlushError::FullDisk);
     std::filesystem::remove(log);
     EXPECT_TRUE(dataStores().flush());
     closeDataStores();
@@ -276,12 +276,12 @@ TEST_F(DataStoreTest, UnreadableRecordIsKeptUnderAnotherName) {
 
     dataStores().open("save").set("level", 1);
     EXPECT_EQ(dataStores().open("settings")["level"], 40);
-    EXPECT_EQ(dataStores().loadErrorOf("save"), Stores::LoadError::Damaged);
-    EXPECT_EQ(dataStores().loadErrorOf("settings"), Stores::LoadError::None);
+    EXPECT_EQ(dataStores().loadErrorOf("save"), DataStores::LoadError::Damaged);
+    EXPECT_EQ(dataStores().loadErrorOf("settings"), DataStores::LoadError::None);
     ASSERT_TRUE(dataStores().flush());
     closeDataStores();
     EXPECT_EQ(dataStores().open("save")["level"], 1);
-    EXPECT_EQ(dataStores().loadErrorOf("save"), Stores::LoadError::None);
+    EXPECT_EQ(dataStores().loadErrorOf("save"), DataStores::LoadError::None);
     EXPECT_EQ(dataStores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
@@ -313,9 +313,10 @@ TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
                 if (geteuid() == 0 && chown((folder.string() + file).c_str(), nobody, nobody) != 0 && errno != ENOENT) _exit(2);
             if (geteuid() == 0 && setuid(nobody) != 0) _exit(2);
             Value save = dataStores().open("save");
-            const bool read = save["level"] == (killed ? 41 : 40) && dataStores().loadErrorOf("save") == Stores::LoadError::None;
+            const bool read =
+                save["level"] == (killed ? 41 : 40) && dataStores().loadErrorOf("save") == DataStores::LoadError::None;
             save.set("level", 50);
-            if (!read || dataStores().flush() || dataStores().flushError() != Stores::FlushError::ReadOnly) _exit(3);
+            if (!read || dataStores().flush() || dataStores().lastFlushError() != DataStores::FlushError::ReadOnly) _exit(3);
             allow(0644, 0755);
             if (killed) saveElsewhere();
             _exit(dataStores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
@@ -474,12 +475,12 @@ TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
 
 TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
     int told = 0;
-    Owner gone;
-    storage().writeLater("packs/a", std::string(20'000'000, 'a'), permanentOwner(),
+    CallbackOwner gone;
+    storage().writeLater("packs/a", std::string(20'000'000, 'a'), permanentCallbackOwner(),
                          [&](bool written) { told += written ? 1 : 100; });
-    storage().writeLater("../a", "a", permanentOwner(), [&](bool written) { told += written ? 100 : 10; });
+    storage().writeLater("../a", "a", permanentCallbackOwner(), [&](bool written) { told += written ? 100 : 10; });
     {
-        Owner closed;
+        CallbackOwner closed;
         storage().writeLater("packs/b", "b", &closed, [&](bool) { told += 1000; });
     }
     EXPECT_TRUE(storage().write("packs/a", "newer"));

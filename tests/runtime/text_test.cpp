@@ -41,7 +41,7 @@ TEST(Text, ShrinksUntilEveryWordFits) {
 TEST(Text, AvoidsSingleWordOnLastLine) {
     const TextLayout even("The boss is rubbing his hands!", createTextFormat(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(even.bounds().width, 450);
-    EXPECT_EQ(even.bounds().height, 2 * LineMetrics::lineHeight * 40);
+    EXPECT_EQ(even.bounds().height, 2 * LineMetrics::lineHeightFactor * 40);
     EXPECT_EQ(even.fontSize(), 40);
     const TextLayout hyphened("Harvest it and throw-it at him!", createTextFormat(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(hyphened.bounds().width, 400) << "a word must not be split at its hyphen";
@@ -117,7 +117,7 @@ TEST(Text, ShowsNamesInAnyWritingSystem) {
 
 TEST(Text, StaysSharpAtFractionalPositions) {
     App::Options options;
-    options.mode = Renderer::Mode::Offscreen;
+    options.renderMode = Renderer::RenderMode::Offscreen;
     options.wallClockFollowsGameTime = true;
     options.width = options.height = 200;
     options.storageFolder = scratchPath("text");
@@ -151,7 +151,7 @@ std::shared_ptr<BitmapFont> createDigitFont(int advance) {
 
 TEST(Text, InvisibleTextGetsNoTexture) {
     App::Options options;
-    options.mode = Renderer::Mode::Offscreen;
+    options.renderMode = Renderer::RenderMode::Offscreen;
     options.wallClockFollowsGameTime = true;
     options.width = options.height = 200;
     options.storageFolder = scratchPath("text");

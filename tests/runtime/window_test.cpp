@@ -110,7 +110,7 @@ struct WindowTest : testing::Test {
         pushEvent(event);
     }
     void logTouches() {
-        stage().on(DisplayObject::TOUCH, permanentOwner(), [this](Event& event) {
+        stage().on(DisplayObject::TOUCH, permanentCallbackOwner(), [this](Event& event) {
             const Touch& touch = static_cast<TouchEvent&>(event).touch;
             constexpr const char* names[] = {"hover", "began", "moved", "ended"};
             eventLog += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.globalPosition.x,
@@ -284,7 +284,7 @@ TEST_F(WindowTest, LosingFocusCancelsMousePress) {
 }
 
 TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
-    stage().on(PinchEvent::PINCH, permanentOwner(), [this](Event& event) {
+    stage().on(PinchEvent::PINCH, permanentCallbackOwner(), [this](Event& event) {
         const auto& pinch = static_cast<PinchEvent&>(event);
         eventLog += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.scaleFactor);
     });
@@ -314,7 +314,7 @@ TEST_F(WindowTest, EachFingerGetsLowestFreeId) {
 
 TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     double place = 0;
-    rt::clock().tween(permanentOwner(), 1).to(place, 60);
+    rt::clock().tween(permanentCallbackOwner(), 1).to(place, 60);
     pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     app().step();
     pushWindowEvent(SDL_WINDOWEVENT_RESTORED);
@@ -329,14 +329,14 @@ TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::createResponse("200 OK", ""); });
     int answers = 0;
     const std::function<void()> ask = [&] {
-        http().get(server.url("/"), permanentOwner(), [&](const HttpResult&) {
+        http().get(server.url("/"), permanentCallbackOwner(), [&](const HttpResult&) {
             ++answers;
             ask();
         });
     };
     ask();
-    stage().on(DisplayObject::FRAME, permanentOwner(), [] { stage().setBackgroundColor(stage().backgroundColor() + 1); });
-    timers().afterMilliseconds(2000, permanentOwner(), [] { app().exit(); });
+    stage().on(DisplayObject::FRAME, permanentCallbackOwner(), [] { stage().setBackgroundColor(stage().backgroundColor() + 1); });
+    timers().afterMilliseconds(2000, permanentCallbackOwner(), [] { app().exit(); });
     swapDelay = std::chrono::seconds(1);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(app().run(), 0);
@@ -352,9 +352,9 @@ TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
 }
 
 TEST_F(WindowTest, GameIsNotifiedWhenWindowIsMinimisedOrClosed) {
-    app().on(App::KEY, permanentOwner(), [this](Event& event) { eventLog += static_cast<KeyEvent&>(event).name + " "; });
+    app().on(App::KEY, permanentCallbackOwner(), [this](Event& event) { eventLog += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
-        app().on(type, permanentOwner(), [this, type] { eventLog += std::string(type) + " "; });
+        app().on(type, permanentCallbackOwner(), [this, type] { eventLog += std::string(type) + " "; });
     app().step();
     eventLog.clear();
     for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) pushKeyEvent(code);

@@ -5,7 +5,7 @@
 #include "data/ShopListItems.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -38,11 +38,11 @@ struct AccountTest : WorldTest {
     }
     // Switches the internet connection on or off, and waits until the game has noticed the change.
     void setOnline(bool on) {
-        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.setNetwork(on ? rt::NetworkAccess::Loopback : rt::NetworkAccess::Off);
         driver.run(10);
     }
 
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     std::string callbackLog;
 };
 

@@ -15,7 +15,7 @@
 #include "quests/QuestItem.h"
 #include "quests/QuestManager.h"
 #include "runtime/data/Digest.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/UnreportedWin.h"
 #include "shop/ReturnGoldPopup.h"
@@ -118,7 +118,7 @@ TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     if (namesServers) host.serve(page, rt::json::write(Value::record({{"mobile", named}, {"loadingmetrics", metrics}})));
     setenv("http_proxy", host.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
-    driver.network = rt::Network::All;
+    driver.network = rt::NetworkAccess::All;
     world.serverSettings().set("remote_config", address);
     driver.preparations.push_back([&] { AssetsLoader::assetHostSettings().configAddress = address; });
     startAsGuest();
@@ -138,7 +138,7 @@ TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
     });
     setenv("https_proxy", proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
-    driver.network = rt::Network::All;
+    driver.network = rt::NetworkAccess::All;
     world.serverSettings().set("remote_config", "https://config.example/config.json");
     startAsGuest();
     EXPECT_TRUE(asked);
@@ -333,7 +333,7 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
         connectToNetwork(player.network);
         Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
         Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_PICK));
-        Connection::replaceSaveOnMobServer(player.network);
+        Connection::forceSaveUpload(player.network);
         for (int level = 1; level <= 2; ++level) winCurrentLevel(), driver.run(1);
         EXPECT_EQ(myPossessions(), "level 3 lives 5 gold 61 passed 2 2x4");
         EXPECT_EQ(possessionsText(myAccount()), before);
@@ -407,10 +407,10 @@ TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
 
 TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     startAsGuest(7);
-    driver.fakeDevice.social->presetResults.set("login", "cancel");
+    driver.fakeDevice.socialNetwork->presetResults.set("login", "cancel");
     connectToNetwork("fbm");
     EXPECT_TRUE(PellSocApi::isNO());
-    driver.fakeDevice.social->presetResults.remove("login");
+    driver.fakeDevice.socialNetwork->presetResults.remove("login");
     world.setServerCondition({Condition::Down}, "fb");
     Networking::connectTo("fbm");
     driver.run(1);
@@ -427,7 +427,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     player.level = 9;
     player.gold = 70;
     world::addPlayer(world, player);
-    driver.network = rt::Network::Off;
+    driver.network = rt::NetworkAccess::Off;
     driver.preparations.push_back([this] {
         storeGuestProgress(9, 70);
         rt::dataStores().open("as/no").set("network", "fbm");
@@ -476,7 +476,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     driver.run(1);
     EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "somebody else");
     EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
-    EXPECT_EQ(possessionsText(Connection::saveOfAccount("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(possessionsText(Connection::findAccountSave("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
 
     enterLevel(7);
     Networking::gameService->playerId = "g100000";

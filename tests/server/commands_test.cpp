@@ -9,7 +9,7 @@
 #include "data/Userlevels.h"
 #include "runtime/device/Scripted.h"
 #include "runtime/display/Stage.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -73,7 +73,7 @@ protected:
     }
 
     GameServer server;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     int loginCount = 0, startedCount = 0, endedCount = 0;
 };
 
@@ -117,7 +117,7 @@ TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
                              {Connection::FRIEND_REQUEST_ASK, ShopListItems::BOOST_CAT, "post_get_booster"},
                              {Connection::FRIEND_REQUEST_INVITE, 1, ""}}) {
         Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value,
-                                          {&listener, [this](const Connection::Ids&) { ++startedCount; }});
+                                          {&listener, [this](const Connection::UserIds&) { ++startedCount; }});
         rt::app().runFor(0.1);
         const Value command = server.receivedCommands().back().commandParameters;
         EXPECT_EQ(command["uids"].text(), "7,8");

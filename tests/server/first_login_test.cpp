@@ -1,7 +1,7 @@
 #include "server/AccountTest.h"
 
 #include "app/Main.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/MobileNetworkingManager.h"
 #include "shop/GameRun.h"
 #include "shop/billing/InAppPurchaseManger.h"
@@ -27,7 +27,7 @@ void logIn(drive::Driver& driver, const std::string& network) {
 }
 
 struct FirstLogin : AccountTest {
-    static Value boosterEntry(const Value& save, int id) { return SaveRecord::boosterEntry(save["user_boosters"], id); }
+    static Value boosterEntry(const Value& save, int id) { return PlayerSave::boosterEntry(save["user_boosters"], id); }
     static int pickCount(const Value& save) { return boosterEntry(save, ShopListItems::BOOST_PICK)["count"].integer(); }
     void connectToNetwork(const std::string& network) { logIn(driver, network); }
     void addAccount(int id, int level = 1, int gold = 30) {
@@ -216,7 +216,7 @@ TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::getOrCreateItem(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
-    Connection::load("no")["user"].set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
+    Connection::load("no")["user"].set("max_life", PlayerSave::MAX_LIVES_WITH_AMULET);
     Connection::load("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
@@ -224,7 +224,7 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
         world.setCommandAnswer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
         logInForFirstTime(id++);
         EXPECT_EQ(myPossessions(), std::string(guestPossessions) + " 2x3") << lists;
-        EXPECT_EQ(myAccount()["user"]["max_life"].integer(), SaveRecord::MAX_LIVES_WITH_AMULET) << lists;
+        EXPECT_EQ(myAccount()["user"]["max_life"].integer(), PlayerSave::MAX_LIVES_WITH_AMULET) << lists;
         connectToNetwork("no");
     }
 }

@@ -8,7 +8,7 @@
 #include "notices/SyncDialog.h"
 #include "play/Progress.h"
 #include "runtime/data/Random.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/MobileDevicePropertiesUtil.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -112,7 +112,7 @@ public:
           accountBooks_(left["books"].isRecord() ? left["books"] : Value::record()), random_(seed),
           actionLog_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
         Log::writesToTerminal = false;
-        driver_.options.mode = rt::Renderer::Mode::None;
+        driver_.options.renderMode = rt::Renderer::RenderMode::None;
         driver_.options.storageFolder = folder + "/" + std::to_string(device);
         const bool isNew = !std::filesystem::exists(driver_.options.storageFolder);
         driver_.options.width = 270; // a small window, because drawing takes most of the start time
@@ -134,7 +134,7 @@ public:
             setExpectedSave("no/" + guest, Connection::load());
         });
         if (!isNew) changeServerConditions();
-        if (!isNew && random_.chance(0.2)) driver_.network = rt::Network::Off;
+        if (!isNew && random_.chance(0.2)) driver_.network = rt::NetworkAccess::Off;
         world_.serverData("game services").set("player", guest);
         copyOrders("orders of " + std::to_string(device), "orders"); // each device has its own list of purchases
         driver_.start();
@@ -227,7 +227,7 @@ public:
                                                      << actionLog_;
         for (const world::Player& player : players) {
             Value account = world::account(world_, player.network, player.id);
-            if (Connection::saveOfAccount(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
+            if (Connection::findAccountSave(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
             EXPECT_TRUE(!isLast || account["paid_spins"].integer() == 0)
                 << "player " << player.id << " must get the wheel spins that were paid for\n"
                 << actionLog_;
@@ -256,7 +256,7 @@ private:
     // If `lost` and `shared` are both true, the account may also contain more gold, items or levels than the test expects.
 
     void setExpectedSave(const std::string& owner, const Value& save) {
-        const Value state = SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
+        const Value state = PlayerSave::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
         accountBooks_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
     }
     void recordChange(const std::string& owner, const SaveChange& change) {
@@ -320,7 +320,7 @@ private:
         }
     }
     void setOnline(bool on) {
-        driver_.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver_.setNetwork(on ? rt::NetworkAccess::Loopback : rt::NetworkAccess::Off);
         finishAction(on ? "online" : "offline", 10);
     }
 
@@ -335,7 +335,7 @@ private:
         // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->playerId : "";
         const std::string guest = known.empty() ? Connection::ownerIdOfSave("no") : known;
-        const Value progress = Connection::saveOfAccount("no", guest);
+        const Value progress = Connection::findAccountSave("no", guest);
         const bool isFirst = !world_.serverData("offered").has(guest),
                    takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && accountBooks_.has(owner)) return;
@@ -347,7 +347,7 @@ private:
             for (const Value orders = world_.serverData("orders"); auto [id, order] : orders.members())
                 if (order["buyer"].text() == "no/" + guest && !order["finished"].boolean()) order.set("buyer", owner);
         }
-        const Value his = Connection::saveOfAccount("no", guest);
+        const Value his = Connection::findAccountSave("no", guest);
         if (!accountBooks_.has(owner))
             setExpectedSave(owner, takesOver ? his : world::account(world_, player.network, player.id));
         // The save server replaces the account's progress with the guest's progress. If the save server fails, the game adds the
@@ -435,14 +435,14 @@ private:
         driver_.run(random_.chance(0.5) ? 2 : 2 * saleSeconds);
         const rt::Point button = driver_.touchPoint("buy_button");
         for (int taps = 0; taps < 6 && PurchaseProofPopUp::isOpen(); ++taps) {
-            if (!LevelLoadingPanel::isSpinnerHeldOnScreen())
+            if (!LevelLoadingPanel::isSpinnerKeptVisible())
                 bought = goldAndItemsChange(-Connection::priceOf(*item), item->getCount(), item->numericId());
             driver_.tap(button);
-            if (LevelLoadingPanel::isSpinnerHeldOnScreen()) driver_.pressKey("back");
+            if (LevelLoadingPanel::isSpinnerKeptVisible()) driver_.pressKey("back");
             driver_.run(random_.integerBelow(4));
         }
         actionLog_ += fmt::format("{} buys {} in a window ", currentSaveOwner(), item->id);
-        while (LevelLoadingPanel::isSpinnerHeldOnScreen()) driver_.run(1);
+        while (LevelLoadingPanel::isSpinnerKeptVisible()) driver_.run(1);
         Actions::setActions(Value::list());
         world_.serverData("stock").remove("actions");
         PurchaseProofPopUp::hideIfOpen();
@@ -464,7 +464,7 @@ private:
     // booster.
     bool isLastBooster(int id) {
         const auto left = [id](const Value& save) {
-            return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
+            return PlayerSave::boosterEntry(save["user_boosters"], id)["count"].integer();
         };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(accountOnServer(world_))) < 2;
     }
@@ -506,7 +506,7 @@ private:
                 break;
             }
         driver_.run(3);
-        while (WheelDialog::isRoll || InAppPurchaseManger::hasRunningOrder()) driver_.run(1);
+        while (WheelDialog::isRoll || InAppPurchaseManger::isPurchaseRunning()) driver_.run(1);
         driver_.run(1);
         const bool drawn = wheel["spins"].integer() > before, seen = WheelOfFortunePopup::isOpen();
         const bool paysGold =
@@ -648,7 +648,7 @@ private:
     void finishAction(const std::string& what, double seconds, std::string owner = {}) {
         if (canLoseAnswers()) recordLostAnswer(currentSaveOwner());
         driver_.run(seconds);
-        for (int late = 0; late < 60 && (rt::http().hasPendingRequests() || InAppPurchaseManger::hasRunningOrder()); ++late)
+        for (int late = 0; late < 60 && (rt::http().hasPendingRequests() || InAppPurchaseManger::isPurchaseRunning()); ++late)
             driver_.run(1);
         actionLog_ += what + "; ";
         for (const SaveChange& step : std::exchange(expectedChanges_, {})) recordChange(owner, step);
@@ -697,7 +697,7 @@ private:
     drive::Driver driver_;
     Value accountBooks_; // for each account, a record of what the account should contain
     rt::Random random_;
-    rt::Owner listener_;
+    rt::CallbackOwner listener_;
     std::vector<SaveChange> expectedChanges_;
     std::string actionLog_;
 };
@@ -711,7 +711,7 @@ TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
     // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.
-    UIParser::acquireRecord("PreloaderMobInt");
+    UIParser::loadLayoutRecord("PreloaderMobInt");
     // Describes the runs that have failed. The test reports them only at the end. Otherwise, all later child processes would
     // inherit the reported failure, and would fail too.
     std::string failed;

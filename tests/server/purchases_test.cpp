@@ -102,7 +102,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
 TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     startLoggedIn({.level = 12});
     world.forgetRequests();
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     C::endMinerGame(1, parseJson(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
     EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
@@ -189,13 +189,13 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(shopItem(id), createCallback("bought"),
                                                                            createCallback("refused")));
         EXPECT_EQ(callbackLog, "");
-        EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeldOnScreen());
+        EXPECT_TRUE(LevelLoadingPanel::isSpinnerKeptVisible());
         driver.run(1.2);
         EXPECT_EQ(std::exchange(callbackLog, ""), "bought ") << id;
         EXPECT_EQ(myPossessions(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    EXPECT_NEAR(SaveRecord::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
+    EXPECT_NEAR(PlayerSave::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
     world.setServerCondition({Condition::Up});
     C::syncPlayerData();
     driver.run(0.2);
@@ -226,7 +226,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     for (const bool leaves : {false, true}) {
         C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
         C::parseResponse(parseJson(R"({"new_year_amulet_time": 120})"));
-        SaveRecord::boosterEntry(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
+        PlayerSave::boosterEntry(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
         if (leaves) MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(60);
         Main::player.life = 2;
@@ -278,7 +278,7 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
     }
     world.setCommandAnswer("buy_level_booster", R"({"buy_status": "no_money"})");
     C::buyLevelBooster(shopItem(Item::BOOST_PICK), createCallback("bought"),
-                       {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerHeldOnScreen() ? "runs" : "over"; }});
+                       {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerKeptVisible() ? "runs" : "over"; }});
     driver.run(0.2);
     EXPECT_EQ(std::exchange(callbackLog, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {

@@ -131,7 +131,7 @@ TEST_F(RequestQueue, FailedRequestsAreReportedBeforeNextPlayerLogsIn) {
 
 TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     int told = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
     rt::http().setOnline(false);
     NetworkChecker::getInstance().setPingUrl(server.pingUrl());
@@ -149,7 +149,7 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
 
 TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfServerAddressIsEmpty) {
     int told = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
     NetworkChecker::getInstance().setPingUrl("");
     NetworkChecker::getInstance().startChecking(true);
@@ -159,9 +159,9 @@ TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfServerAddressIsEmpty) {
 
 TEST_F(NetworkStatus, ConnectionChecksAreAnsweredInOrder) {
     std::string answers;
-    rt::Owner asking;
-    auto gone = std::make_unique<rt::Owner>();
-    const auto ask = [&answers](const rt::Owner* owner, char name) {
+    rt::CallbackOwner asking;
+    auto gone = std::make_unique<rt::CallbackOwner>();
+    const auto ask = [&answers](const rt::CallbackOwner* owner, char name) {
         NetworkChecker::getInstance().checkNetwork(
             {owner, [&answers, name](bool on) { answers += name + std::string(on ? "+" : "-"); }}, false, true);
     };
@@ -181,7 +181,7 @@ TEST_F(NetworkStatus, ConnectionChecksAreAnsweredInOrder) {
 
 TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     std::string answer;
-    rt::Owner asking;
+    rt::CallbackOwner asking;
     NetworkChecker& checker = NetworkChecker::getInstance();
     checker.setPingUrl(server.pingUrl());
     double delay = 5000;
@@ -198,7 +198,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
 TEST_F(NetworkStatus, ConnectionLossIsReportedWhenGameReturnsToForeground) {
     goOnline();
     int told = 0;
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     NetworkChecker& checker = NetworkChecker::getInstance();
     checker.on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
     checker.deactivateHandler();

@@ -6,7 +6,7 @@
 #include "data/UserBoosters.h"
 #include "minesweeper/MinerManager.h"
 #include "play/Progress.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/MobileDevicePropertiesUtil.h"
 #include "server/MobileNetworkingManager.h"
 #include "toolkit/windows/Dialog.h"
@@ -28,7 +28,7 @@ using Condition = world::Condition;
 
 struct SaveSynchronization : AccountTest {
     static int itemCount(const Value& save, int id) {
-        return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
+        return PlayerSave::boosterEntry(save["user_boosters"], id)["count"].integer();
     }
     static int gold() { return Connection::load()["user"]["coins"].integer(); }
     Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
@@ -58,7 +58,7 @@ struct SaveSynchronization : AccountTest {
             if (said && request.commandParameters.has("save")) return *said;
             const Value account = world::account(world, "fbm", player.id);
             return world::Response::commandAnswer(
-                rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
+                rt::json::write(PlayerSave::selectMembers(account, {"user", "user_boosters", "levels"})));
         });
     }
     void connectToNetwork(const std::string& network) {
@@ -125,7 +125,7 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
             return world::Response{"", 200};
         }
         return world::Response::commandAnswer(
-            rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
+            rt::json::write(PlayerSave::selectMembers(account, {"user", "user_boosters", "levels"})));
     });
     setOnline(true);
     driver.run(3);

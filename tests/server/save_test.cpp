@@ -3,7 +3,7 @@
 #include "data/EmbeddedData.h"
 #include "runtime/data/Random.h"
 #include "runtime/gpu/Bitmap.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 
@@ -85,10 +85,10 @@ TEST_F(SavedProgress, DamagedSaveKeepsItsValidParts) {
     EXPECT_TRUE(Connection::load()["levels"].isList());
 }
 
-// This test repeats the valid range of each value instead of reading it from `SaveRecord`. Otherwise it would not notice if a
-// range in `SaveRecord` were wrong.
+// This test repeats the valid range of each value instead of reading it from `PlayerSave`. Otherwise it would not notice if a
+// range in `PlayerSave` were wrong.
 TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                        [](rt::Event& event) { Main::player.updateFromObject(event.data); });
     Connection::parseResponse(*rt::json::parse(

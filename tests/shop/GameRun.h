@@ -50,7 +50,7 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
-    // Simulates a power failure: everything that the game has saved since the last call of rt::Stores::syncToDisk() is lost.
+    // Simulates a power failure: everything that the game has saved since the last call of rt::DataStores::syncToDisk() is lost.
     void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:

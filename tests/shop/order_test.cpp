@@ -4,7 +4,7 @@
 #include "map/MainPanel.h"
 #include "runtime/FullDisk.h"
 #include "runtime/data/Log.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -86,7 +86,7 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
         {"killed after the payment", [](GameRun& gameRun) { killGameAtStore(gameRun, "buy", true); }},
         {"killed after the credit, before the gold is saved",
          [](GameRun& gameRun) {
-             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::permanentOwner(), [&gameRun] {
+             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::permanentCallbackOwner(), [&gameRun] {
                  if (Main::player.coins() > 30) gameRun.killGame();
              });
          }},
@@ -141,7 +141,7 @@ TEST(GoldPurchasesAfterRestart, LatePaymentIsCreditedToItsBuyerAfterAGuestCancel
         store.presetResults.set("buy", "cancel");
         gameRun.openGoldShop();
         gameRun.press("coins_pack_240/btnBuy");
-        ASSERT_FALSE(InAppPurchaseManger::hasRunningOrder());
+        ASSERT_FALSE(InAppPurchaseManger::isPurchaseRunning());
         gameRun.world.serverData("orders").set("order-1", paidLater);
     });
     device.losePower();
@@ -152,7 +152,7 @@ TEST(GoldPurchasesAfterRestart, LatePaymentIsCreditedToItsBuyerAfterAGuestCancel
         ASSERT_TRUE(PellSocApi::isNO());
         EXPECT_EQ(gameRun.finishedOrderCount(), 1);
         EXPECT_EQ(Main::player.coins(), 30);
-        EXPECT_EQ(Connection::saveOfAccount("vkm", gameRun.player.id)["user"]["coins"].integer(), 270);
+        EXPECT_EQ(Connection::findAccountSave("vkm", gameRun.player.id)["user"]["coins"].integer(), 270);
     });
 }
 
@@ -186,9 +186,9 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     EXPECT_EQ(Main::player.coins(), 30);
 
     world.setServerCondition({}, "verify");
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(15);
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(15);
     EXPECT_EQ(Main::player.coins(), 270);
     leaveGameAndReturn();
@@ -269,7 +269,7 @@ TEST_F(GoldPurchases, GoldShopStaysOpenWhenEarlierOrderIsCredited) {
     world.setServerCondition({}, "verify");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_TRUE(InAppPurchaseManger::hasRunningOrder());
+    EXPECT_TRUE(InAppPurchaseManger::isPurchaseRunning());
     EXPECT_EQ(windowNames(), "BuySeedsPopup");
 }
 
@@ -288,7 +288,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
         store.presetResults.remove("restore");
         driver.run(3);
         EXPECT_EQ(windowNames(), "") << "the bank must close when the gold has been credited";
-        EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
+        EXPECT_FALSE(InAppPurchaseManger::isPurchaseRunning());
     }
     EXPECT_EQ(Main::player.coins(), 510);
     EXPECT_EQ(paymentCount(), 2);
@@ -308,7 +308,7 @@ TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
     world.setServerCondition({}, "verify");
     press("coins_pack_240/btnBuy");
     EXPECT_EQ(paymentCount(), 2);
-    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Connection::findAccountSave("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
@@ -387,13 +387,13 @@ TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
     press("coins_pack_240/btnBuy");
     store.presetResults.set("restore", "silent");
     store.dispatch("failed", rt::Value::record({{"product_id", "com.tk.tobrel2.coins_pack_240"}}));
-    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
+    EXPECT_FALSE(InAppPurchaseManger::isPurchaseRunning());
     pressBack();
     setStock(R"({"coins": []})");
     logIn({.network = "vkm", .id = "7", .level = 7});
     store.presetResults.remove("restore");
     leaveGameAndReturn();
-    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 330);
+    EXPECT_EQ(Connection::findAccountSave("vkm", player.id)["user"]["coins"].integer(), 330);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
@@ -420,7 +420,7 @@ TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     EXPECT_FALSE(showsText("once it is confirmed")) << "only the buyer must be told about the pending payment";
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
-    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Connection::findAccountSave("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
@@ -437,14 +437,14 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
         return function == "buy" ? throw std::runtime_error("broken") : usual(function, arguments);
     };
     press("coins_pack_30/btnBuy");
-    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
+    EXPECT_FALSE(InAppPurchaseManger::isPurchaseRunning());
     store.onCall = usual;
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(15);
     press("coins_pack_30/btnBuy");
     EXPECT_TRUE(showsText("No network connection"));
     EXPECT_EQ(paymentCount(), 3);
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(15);
 
     store.presetResults.set("buy", "silent");
@@ -480,7 +480,7 @@ TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
     world.setServerCondition({}, "verify");
     leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 30);
-    EXPECT_EQ(Connection::saveOfAccount("no", "g100000")["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Connection::findAccountSave("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
 TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
@@ -495,7 +495,7 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     driver.run(5);
     ASSERT_TRUE(PellSocApi::isNO());
     EXPECT_EQ(paymentCount(), 0);
-    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
+    EXPECT_FALSE(InAppPurchaseManger::isPurchaseRunning());
 }
 
 TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
@@ -503,17 +503,17 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     goToMap();
     world::addPlayer(world, {.id = "100777", .level = 7});
     world::openFacebookSession(world);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(15);
     world.setServerCondition({world::Condition::Late, 1.5}, "save");
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     while (!NetworkChecker::isOnline()) driver.run(0.05);
     driver.run(0.5);
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);
     EXPECT_EQ(Connection::ownerIdOfSave(), "100777");
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_EQ(Connection::saveOfAccount("fbm", player.id)["user"]["level"].integer(), 12);
+    EXPECT_EQ(Connection::findAccountSave("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
 TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceDoesNotBlockPurchases) {
@@ -609,7 +609,7 @@ TEST_F(GoldPurchases, VerificationRequiresASecureServerAddress) {
         {"http://example.org/verify", false}, {"http://127.0.0.1.example.org/", false}, {"http://localhost@example.org/", false}};
     for (const auto& [address, isSecure] : addresses) {
         Connection::VERIFY_PURCHASE = address;
-        EXPECT_EQ(Verification::isPossible(), isSecure)
+        EXPECT_EQ(PaymentVerification::isPossible(), isSecure)
             << "receipts must be sent only to secure addresses; this address: " << address;
     }
 }
@@ -654,7 +654,7 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     driver.run(40);
     EXPECT_EQ(windowNames(), "");
     for (const bool online : {false, true}) {
-        driver.setNetwork(online ? rt::Network::Loopback : rt::Network::Off);
+        driver.setNetwork(online ? rt::NetworkAccess::Loopback : rt::NetworkAccess::Off);
         driver.run(12);
         EXPECT_EQ(driver.find("sale_btn")->isVisible(), online);
     }

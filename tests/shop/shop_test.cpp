@@ -25,9 +25,9 @@ void startOffline(ShopTest& game, std::optional<int> level, int gold = 30) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
     if (level) driver.preparations.push_back([=] { storeGuestProgress(*level, gold); });
-    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported = driver.fakeDevice.social->isSupported =
-        false;
-    driver.network = rt::Network::Off;
+    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported =
+        driver.fakeDevice.socialNetwork->isSupported = false;
+    driver.network = rt::NetworkAccess::Off;
     game.start();
 }
 
@@ -35,7 +35,7 @@ void startTimedLevel(drive::Driver& driver) {
     rt::Value record = levelRecord(3).copy();
     record.set("type", "time");
     record.set("timeLimit", 90);
-    ScreenParam param;
+    NextScreenData param;
     param.level = record;
     Display::switchScreen(Display::GAME_SCREEN, param);
     driver.run(8);

@@ -75,7 +75,7 @@ TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
 TEST_F(LoginPanelTest, SpinnerDisappearsAfterFailedLogin) {
     openMapAsGuest(12);
     press("main_button", 2);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     press("btnLogin", 2);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(2);

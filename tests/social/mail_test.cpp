@@ -50,7 +50,7 @@ struct FriendsTest : QuestTest {
         waitForWindow<Window>();
     }
     void goOffline() {
-        driver.setNetwork(rt::Network::Off);
+        driver.setNetwork(rt::NetworkAccess::Off);
         driver.run(12); // wait until the message about the lost connection has appeared and disappeared
     }
     // Returns the names of all rows in the window's list, with a space after each name.
@@ -58,7 +58,7 @@ struct FriendsTest : QuestTest {
         std::string names;
         const auto& holder =
             dynamic_cast<const rt::Sprite&>(*dynamic_cast<const rt::Sprite&>(*driver.find("list")).childList().back());
-        for (const rt::DisplayPtr& row : holder.childList()) names += row->name() + " ";
+        for (const rt::DisplayObjectPtr& row : holder.childList()) names += row->name() + " ";
         return names;
     }
     std::vector<Value> sentCommands(const std::string& command) const {
@@ -72,7 +72,7 @@ struct FriendsTest : QuestTest {
             return request.path.ends_with(part) || request.query["event"] == part;
         });
     }
-    rt::scripted::NativeModule& facebook() { return *driver.fakeDevice.social; }
+    rt::scripted::NativeModule& facebook() { return *driver.fakeDevice.socialNetwork; }
     std::vector<Value> facebookCalls(const std::string& function) {
         std::vector<Value> all;
         for (const auto& [name, arguments] : facebook().calls)

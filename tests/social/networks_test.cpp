@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Desktop.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "social/FriendsManager.h"
@@ -24,14 +24,14 @@
 
 using namespace hollyfen;
 using rt::Value;
-using Ids = SocApiNetwork::Ids;
+using Ids = SocApiNetwork::UserIds;
 
 namespace {
 
 // Tests the adapters and the logins of all social networks. The game is started as a guest, and the tests call the adapters and
 // logins directly.
 struct SocialNetworks : WorldTest {
-    rt::Owner listener;
+    rt::CallbackOwner listener;
     // One character for each finished login. "+": success; "-": refusal; "s": no response from the server; "x": the player has
     // closed the login page.
     std::string loginOutcomes;
@@ -75,7 +75,7 @@ struct SocialNetworks : WorldTest {
             EXPECT_EQ(rt::json::write(rt::dataStores().open(name)).find("secret-"), std::string::npos) << name;
     }
     Value lastCall(const std::string& function) {
-        for (const auto& [name, arguments] : driver.fakeDevice.social->calls | std::views::reverse)
+        for (const auto& [name, arguments] : driver.fakeDevice.socialNetwork->calls | std::views::reverse)
             if (name == function) return arguments;
         return {};
     }
@@ -156,13 +156,13 @@ TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
             EXPECT_TRUE(friendsManager().allFriends().empty());
         }
         world.setServerCondition({});
-        driver.setNetwork(rt::Network::Off);
+        driver.setNetwork(rt::NetworkAccess::Off);
         loadFriends(network);
         EXPECT_EQ(friendsLoadedCount, 2) << network;
-        driver.setNetwork(rt::Network::Loopback);
+        driver.setNetwork(rt::NetworkAccess::Loopback);
         driver.run(6);
     }
-    driver.fakeDevice.social->presetResults.set("graphRequest", "silent");
+    driver.fakeDevice.socialNetwork->presetResults.set("graphRequest", "silent");
     friendsLoadedCount = 0;
     loadFriends("fbm");
     driver.run(120);
@@ -272,8 +272,8 @@ TEST_F(SocialNetworks, TokensAreSentOnlyOverSecureConnections) {
     logIn("okm");
     EXPECT_EQ(loginOutcomes, "+x");
     std::string error;
-    RestQueue::instance().add([] { return Connection::OK_CONNECT_URL; },
-                              [&](const RestAnswer& answer) { error = answer.errorText(); });
+    ApiRequestQueue::instance().add([] { return Connection::OK_CONNECT_URL; },
+                                    [&](const ApiAnswer& answer) { error = answer.errorText(); });
     driver.run(1);
     EXPECT_EQ(error, "- the address is not https");
 }
@@ -358,7 +358,7 @@ TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
     EXPECT_EQ(lastCall("showRequestDialog")[4].text(), "100002,100003");
     EXPECT_EQ(lastCall("showFeedDialog")[5].text(), world.url("/pictures/posts/600/beat_friend_score.png"));
     for (const char* dialog : {"showRequestDialog", "showFeedDialog"})
-        driver.fakeDevice.social->presetResults.set(dialog, "cancel");
+        driver.fakeDevice.socialNetwork->presetResults.set(dialog, "cancel");
     EXPECT_EQ(send(), "canceled 100002 ");
 }
 
@@ -376,7 +376,7 @@ TEST_F(SocialNetworks, LongPlayerNamesAreShortened) {
 
 TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     logInAndLoadFriends({});
-    rt::scripted::NativeModule& module = *driver.fakeDevice.social;
+    rt::scripted::NativeModule& module = *driver.fakeDevice.socialNetwork;
     std::string heard;
     const auto ask = [&] {
         FacebookModule::instance().graphRequest("/me", "GET", {},

@@ -1,6 +1,6 @@
 #include "level/dialogs/LevelDialogTest.h"
 #include "runtime/display/Picture.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/AccountTest.h"
 #include "social/FriendsManager.h"
 #include "toolkit/Root3d.h"
@@ -25,7 +25,7 @@ struct Outage : LevelDialogTest {
     }
     void repairSocialNetwork() { setSocialNetworkCondition({}); }
     void setOnline(bool on) {
-        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.setNetwork(on ? rt::NetworkAccess::Loopback : rt::NetworkAccess::Off);
         driver.run(10);
     }
     // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
@@ -92,7 +92,7 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     const Value tokens = world.serverData("tokens");
     for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
     world.serverData("facebook").remove("session");
-    driver.fakeDevice.social->presetResults.set("login", "cancel");
+    driver.fakeDevice.socialNetwork->presetResults.set("login", "cancel");
     driver.fakeDevice.webView->playerAnswers.set("authorize", "cancel");
     setOnline(false);
     setOnline(true);

@@ -46,7 +46,7 @@ protected:
         return text;
     }
     static FriendsManager& friendsManager() { return FriendsManager::instance(); }
-    rt::Owner listener;
+    rt::CallbackOwner listener;
 };
 
 } // namespace
@@ -70,7 +70,7 @@ TEST_F(Friends, ChangingSocialNetworkStopsLoadingFriends) {
     FriendsLoader loader(old);
     loader.load();
     // Stop the event API_READY, so that the game does not begin to load friends from the new social network.
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopImmediately(); });
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.skipOtherListeners(); });
     PellSocApi::init(Value::record({{"network", "no"}}), {});
     old->sendPendingAnswers();
     EXPECT_EQ(ids(friendsManager().appFriends()), "");

@@ -35,13 +35,13 @@ struct FriendsStuckOnALevel : WorldTest {
 TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     openMapWithTomStuck();
     ASSERT_TRUE(isShownAsStuck());
-    driver.fakeDevice.social->presetResults.set("showRequestDialog", "cancel");
+    driver.fakeDevice.socialNetwork->presetResults.set("showRequestDialog", "cancel");
     driver.press("friend_" + tom);
     driver.run(5);
     EXPECT_EQ(world.requestNames("game"), "");
     ASSERT_TRUE(isShownAsStuck());
 
-    driver.fakeDevice.social->presetResults.clear();
+    driver.fakeDevice.socialNetwork->presetResults.clear();
     const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
     const int parts = web.childCount();
     const double width = web.localBounds().width;
@@ -67,12 +67,12 @@ TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
     openMapWithTomStuck();
     world::addPlayer(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.setCommandAnswer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(12);
     driver.press("friend_" + tom);
     driver.run(0.5);
     EXPECT_TRUE(showsText("No network connection"));
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(12);
     EXPECT_TRUE(isShownAsStuck());
     EXPECT_TRUE(driver.find("friend_100002"));
@@ -152,9 +152,9 @@ using PlayerPhoto = WorldTest;
 
 TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
     startLoggedIn();
-    rt::Owner asker;
+    rt::CallbackOwner asker;
     std::string got;
-    const auto ask = [&](rt::Owner& owner) {
+    const auto ask = [&](rt::CallbackOwner& owner) {
         MobileAvaLoader::loadAva(&owner, [&](const MobileAvaLoader::Picture& picture) {
             const auto* const photo = std::get_if<rt::Bitmap>(&picture);
             got += photo ? std::to_string(photo->width()) + " " : "default ";
@@ -175,7 +175,7 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
     world.setServerCondition({world::Condition::ServerError}, "pictures");
     for (const bool stays : {true, false}) {
         world.forgetRequests();
-        auto owner = std::make_unique<rt::Owner>();
+        auto owner = std::make_unique<rt::CallbackOwner>();
         ask(*owner);
         if (!stays) owner.reset();
         EXPECT_EQ(answers(), "");

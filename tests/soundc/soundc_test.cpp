@@ -60,7 +60,7 @@ TEST_F(SoundCompiler, NotationProducesExpectedNotes) {
         writeSource("a.txt", text);
         const Songbook book = readSongbook(sourceFolder);
         ASSERT_EQ(book.sounds.size(), 1U) << "this text must be valid:\n"
-                                          << text << (book.faults.empty() ? "" : book.faults.front());
+                                          << text << (book.errorMessages.empty() ? "" : book.errorMessages.front());
         EXPECT_EQ(notesOf(book.sounds.front()), notes) << "the notes are wrong for this text:\n" << text;
     }
 }
@@ -70,8 +70,8 @@ TEST_F(SoundCompiler, SoundWithErrorIsReportedAndSkipped) {
                                    "marimba: R", "marimba: @tune", "marimba c4"}) {
         writeSource("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
         const Songbook book = readSongbook(sourceFolder);
-        ASSERT_EQ(book.faults.size(), 1U) << "this line must cause one error: " << line;
-        EXPECT_EQ(book.faults.front().substr(0, 8), "a.txt:5:") << "the error must name the line: " << line;
+        ASSERT_EQ(book.errorMessages.size(), 1U) << "this line must cause one error: " << line;
+        EXPECT_EQ(book.errorMessages.front().substr(0, 8), "a.txt:5:") << "the error must name the line: " << line;
         EXPECT_EQ(book.sounds.size(), 2U) << "the other two sounds must remain: " << line;
     }
 }

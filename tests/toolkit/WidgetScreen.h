@@ -25,8 +25,8 @@ namespace hollyfen {
 // Starts only the display of the game, without the map and the levels. Tests use it to show single widgets, dialogs and panels.
 class WidgetScreen : public testing::Test {
 protected:
-    explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
-        driver.options.mode = mode;
+    explicit WidgetScreen(rt::Renderer::RenderMode mode = rt::Renderer::RenderMode::None) {
+        driver.options.renderMode = mode;
         driver.options.storageFolder = scratchPath("widgets");
         driver.options.width = 1080;
         driver.options.height = 1920;

@@ -11,7 +11,7 @@ namespace {
 class ButtonTest : public WidgetScreen {
 protected:
     std::shared_ptr<Button> addButton(const char* layout) {
-        auto button = Button::create(UIParser::acquireRecord(layout), layout);
+        auto button = Button::create(UIParser::loadLayoutRecord(layout), layout);
         screen().add(button);
         button->setPosition(200, 300);
         button->on(Button::TRIGGERED, &listener, [this] { ++taps; });
@@ -29,7 +29,7 @@ protected:
     int taps = 0;
     // Owns the listeners, so that they are removed before `taps` is destroyed. Otherwise, a button could still call a listener
     // while the base class closes the game.
-    rt::Owner listener;
+    rt::CallbackOwner listener;
 };
 
 constexpr const char* plainButtonLayout = "ui.clips::GreenButton280";

@@ -1,6 +1,6 @@
 #include "toolkit/WidgetScreen.h"
 
-#include "app/GameShell.h"
+#include "app/GameApiProvider.h"
 #include "base/Dim.h"
 #include "play/Pictures.h"
 #include "play/TestLevel.h"
@@ -48,8 +48,10 @@ struct PersistentDialog : TestDialog {
 };
 
 // A fake of the game's screen behind the dialogs. It remembers whether the dialogs have frozen it.
-struct FakeShell : Shell {
-    rt::Dispatcher& applicationDispatcher() override { return Main::instance ? *Main::instance : Shell::applicationDispatcher(); }
+struct FakeGameApi : GameApi {
+    rt::EventDispatcher& applicationDispatcher() override {
+        return Main::instance ? *Main::instance : GameApi::applicationDispatcher();
+    }
     void freezeAll() override { frozen = true; }
     void unfreezeAll() override { frozen = false; }
     bool isPlaying() const override { return playing; }
@@ -59,13 +61,13 @@ struct FakeShell : Shell {
     }
     bool frozen = false, playing = false;
 };
-FakeShell& fakeShell = *new FakeShell;
+FakeGameApi& fakeGameApi = *new FakeGameApi;
 
 class DialogTest : public WidgetScreen {
 protected:
     static std::shared_ptr<TestDialog> createDialog(const char* text) { return rt::make<TestDialog>(text); }
-    void SetUp() override { Shell::setImplementation(fakeShell); }
-    bool isScreenActive() const { return !fakeShell.frozen; }
+    void SetUp() override { GameApi::setImplementation(fakeGameApi); }
+    bool isScreenActive() const { return !fakeGameApi.frozen; }
     void expectNoDialogsLeft() {
         EXPECT_TRUE(Dialog::queue().empty());
         EXPECT_TRUE(Dialog::createdDialogs().empty());
@@ -97,7 +99,7 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
 }
 
 TEST_F(DialogTest, DialogPausesTimedLevel) {
-    GameShell::install();
+    GameApiProvider::registerGameApi();
     TestLevel testLevel(
         fieldWithoutMatches,
         rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
@@ -162,7 +164,7 @@ TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
         prize->show();
         usual->show();
         driver.run(queued ? 1.5 : 0.2);
-        fakeShell.switchScreen(true);
+        fakeGameApi.switchScreen(true);
         EXPECT_TRUE(usual->isDisposed());
         open->hide();
         driver.run(1);
@@ -170,7 +172,7 @@ TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
         next->show();
         driver.run(2.5);
         EXPECT_TRUE(next->onScreen()) << "the next dialog must open";
-        fakeShell.switchScreen(false);
+        fakeGameApi.switchScreen(false);
         EXPECT_TRUE(next->onScreen());
         next->hide();
         driver.run(4);
@@ -295,10 +297,10 @@ TEST_F(DialogTest, AllDialogsCanBeClosedAfterRandomActions) {
             if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
             if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
             if (dice() % 20 == 0) Dialog::hideAll();
-            if (dice() % 20 == 0) fakeShell.switchScreen(dice() % 2);
+            if (dice() % 20 == 0) fakeGameApi.switchScreen(dice() % 2);
             driver.run(double(dice() % 9) / 10);
         }
-        fakeShell.playing = false;
+        fakeGameApi.playing = false;
         driver.run(4);
         for (int key = 0; key < 60 && !Dialog::createdDialogs().empty(); ++key) {
             if (Dialog* const top = Dialog::queue().empty() ? Dialog::topmostPopup() : Dialog::queue().front().get())

@@ -38,7 +38,7 @@ protected:
 
 class LostContextTest : public WidgetScreen {
 protected:
-    LostContextTest() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
+    LostContextTest() : WidgetScreen(rt::Renderer::RenderMode::Offscreen) {}
     static std::vector<std::uint32_t> stagePixels() {
         const rt::Bitmap picture = rt::stage().snapshot();
         return {picture.pixels(), picture.pixels() + picture.width() * picture.height()};
@@ -56,7 +56,7 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
         const char *name, *classPath, *base, *layout;
         std::type_index expectedType;
     } cases[] = {
-        {Kind::Nested, "ny2015_image", "Plain", "", "MobileScrollElement", nothing},
+        {Kind::NestedLayout, "ny2015_image", "Plain", "", "MobileScrollElement", nothing},
         {Kind::Text, "count_text", "TextField", "", "", typeid(rt::BitmapText)},
         {Kind::Text, "tfPoints", "TextField", "", "", typeid(rt::BitmapText)},
         {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
@@ -67,25 +67,26 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
         // "wheelFrontLand" becomes an empty `MinSizeSprite`, because this test does not load the atlas that contains the
         // picture.
         {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::MinSizeSprite)},
-        {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
+        {Kind::NestedLayout, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
          "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
-        {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
-        {Kind::Nested, "header", "DialogHeaderWide", "", "DialogHeaderWide", typeid(DialogHeader)},
-        {Kind::Nested, "box", "ui.clips::BaseCheckBox", "ui.clips::BaseButton", "ui.clips::BaseCheckBox", typeid(BaseCheckBox)},
-        {Kind::Nested, "buy", "ui.clips::BuyButton280", "ui.clips::BaseButton", "ui.clips::BuyButton280",
+        {Kind::NestedLayout, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
+        {Kind::NestedLayout, "header", "DialogHeaderWide", "", "DialogHeaderWide", typeid(DialogHeader)},
+        {Kind::NestedLayout, "box", "ui.clips::BaseCheckBox", "ui.clips::BaseButton", "ui.clips::BaseCheckBox",
+         typeid(BaseCheckBox)},
+        {Kind::NestedLayout, "buy", "ui.clips::BuyButton280", "ui.clips::BaseButton", "ui.clips::BuyButton280",
          typeid(ButtonWithPrice)},
-        {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
+        {Kind::NestedLayout, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
         // For the class "SocNetworkPanel", the game inserts the login panel that all screens share. This test has no login panel,
         // so the game inserts nothing.
-        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing},
-        {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
-        {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
-        {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
-        {Kind::Nested, "pages", "MobileScrollH", "", "MobileScrollH", typeid(MobileScroll)},
-        {Kind::Nested, "tab", "ui.clips::TabButton", "", "ui.clips::TabButton", typeid(TabButton)},
-        {Kind::Nested, "bats", "ui.clips::HelloweenDecoration", "", "MobileScrollElement", typeid(Container)},
-        {Kind::Nested, "other", "Anything", "", "MobileScrollElement", typeid(Container)},
+        {Kind::NestedLayout, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing},
+        {Kind::NestedLayout, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
+        {Kind::NestedLayout, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
+        {Kind::NestedLayout, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
+        {Kind::NestedLayout, "pages", "MobileScrollH", "", "MobileScrollH", typeid(MobileScroll)},
+        {Kind::NestedLayout, "tab", "ui.clips::TabButton", "", "ui.clips::TabButton", typeid(TabButton)},
+        {Kind::NestedLayout, "bats", "ui.clips::HelloweenDecoration", "", "MobileScrollElement", typeid(Container)},
+        {Kind::NestedLayout, "other", "Anything", "", "MobileScrollElement", typeid(Container)},
     };
     std::vector<rt::LayoutChild> children;
     for (const auto& each : cases) {
@@ -122,7 +123,7 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
 }
 
 TEST_F(ElementTest, ScrollBarThumbIsNotAButton) {
-    const auto bar = rt::make<VScroll>(UIParser::acquireRecord("ListVScroll6"));
+    const auto bar = rt::make<VScroll>(UIParser::loadLayoutRecord("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
 }
@@ -132,8 +133,8 @@ TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
         const auto found = UIParser::usedRecords().find("ui.clips::TabButton");
         return found == UIParser::usedRecords().end() ? 0 : found->second->useCount;
     };
-    const auto first = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
-    const auto second = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
+    const auto first = rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton"));
+    const auto second = rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton"));
     EXPECT_EQ(first->bg->texture()->pixelStorage(), second->bg->texture()->pixelStorage());
     EXPECT_EQ(uses(), 2);
     first->setFrame("2");
@@ -145,12 +146,12 @@ TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     EXPECT_EQ(uses(), 1);
     second->destruct();
     EXPECT_EQ(uses(), 0);
-    UIParser::releaseRecord("ui.clips::TabButton");
+    UIParser::releaseLayout("ui.clips::TabButton");
 }
 
 TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     const auto drawing = [] {
-        const auto element = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
+        const auto element = rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton"));
         // The test compares addresses. Keep the texture's storage alive, so that no other texture gets the same address.
         const std::shared_ptr<const void> storage = element->bg->texture()->pixelStorage();
         element->destruct();
@@ -199,7 +200,7 @@ TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
     file << "</svg>";
     file.close();
     rt::setLayoutFolder(layoutFolder);
-    const auto tall = rt::make<Container>(UIParser::acquireRecord("Tall"));
+    const auto tall = rt::make<Container>(UIParser::loadLayoutRecord("Tall"));
     for (const char* const frame : {"1", "2", "3", "4", "5"}) {
         tall->setFrame(frame);
         const rt::Rect pixels = tall->bg->texture()->pixelArea();
@@ -220,7 +221,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
     runUntil([] { return NetworkChecker::isOnline(); });
 
-    const auto header = screen().add(rt::make<DialogHeader>(UIParser::acquireRecord("DialogHeader")));
+    const auto header = screen().add(rt::make<DialogHeader>(UIParser::loadLayoutRecord("DialogHeader")));
     header->setLabel("Seeds");
     const auto picture = screen().add(rt::make<rt::Picture>(Root3dAsset::getAtlas(Root3dAsset::POPUP_BACK)->find("sale_label")));
     picture->setPosition(0, 200);

@@ -139,7 +139,7 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
     const auto textureOf = [](SkelRays& rays) {
         return static_cast<rt::Picture*>(rays.getBone("glow"))->texture()->pixelStorage();
     };
-    std::weak_ptr<rt::Texture::Storage> texture = textureOf(*first);
+    std::weak_ptr<rt::Texture::PixelStorage> texture = textureOf(*first);
     EXPECT_EQ(texture.lock(), textureOf(*second));
     first->removeAndDispose();
     second->removeAndDispose();

@@ -15,7 +15,7 @@ protected:
     ListTest() {
         // Load simple scroll bars from the tests' own layouts. UIParser keeps them when the layout folder is changed back.
         rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
-        for (const char* const bar : {"HScroll", "VScroll"}) UIParser::acquireRecord(bar);
+        for (const char* const bar : {"HScroll", "VScroll"}) UIParser::loadLayoutRecord(bar);
         rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
     }
     rt::Sprite& createViewport(double width, double height) {
@@ -31,7 +31,7 @@ protected:
     }
     template <class List>
     std::shared_ptr<List> createList(const char* layout) {
-        return screen().add(rt::make<List>(UIParser::acquireRecord(layout)));
+        return screen().add(rt::make<List>(UIParser::loadLayoutRecord(layout)));
     }
     int shownItemCount() const {
         return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->isVisible(); }));
@@ -100,7 +100,7 @@ TEST_F(ListTest, ListKeepsScrollingInDragDirectionAfterRelease) {
 TEST_F(ListTest, ScrollingDoesNotPressButtons) {
     const auto bar = createList<HScroll>("HScroll");
     int presses = 0;
-    for (const rt::DisplayPtr& item : createItems(20, 100, 200).childList()) {
+    for (const rt::DisplayObjectPtr& item : createItems(20, 100, 200).childList()) {
         const auto button = static_cast<Container&>(*item).add(rt::make<Button>());
         button->add(rt::make<rt::Quad>(100, 200));
         button->on(Button::TRIGGERED, button.get(), [&presses] { ++presses; });

@@ -24,7 +24,7 @@ protected:
     int hideCount = 0;
 
 private:
-    std::unique_ptr<rt::Owner> listener_ = std::make_unique<rt::Owner>();
+    std::unique_ptr<rt::CallbackOwner> listener_ = std::make_unique<rt::CallbackOwner>();
 };
 
 class ToastTest : public WidgetScreen {

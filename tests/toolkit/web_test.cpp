@@ -114,12 +114,12 @@ TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayPhotosFromOtherServers) {
 TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
     const auto away = createAvatarHolder(), before = createAvatarHolder();
     waitForNetwork();
-    driver.setNetwork(rt::Network::Off); // the game has not noticed yet that the connection is lost
+    driver.setNetwork(rt::NetworkAccess::Off); // the game has not noticed yet that the connection is lost
     ImageLoaderA::loadAva(server.url("/before"), *before);
     driver.run(60);
     ImageLoaderA::loadAva(server.url("/away"), *away);
     driver.run(60);
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(10);
     EXPECT_TRUE(avatarIn(*before) && avatarIn(*away));
 }

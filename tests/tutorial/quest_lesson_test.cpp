@@ -35,7 +35,7 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
 
     driver.run(1.5);
     const auto& shade = dynamic_cast<const rt::Sprite&>(*driver.find("tutorial/shade"));
-    const rt::DisplayPtr drawn = shade.childAt(0)->sharedPointer<>();
+    const rt::DisplayObjectPtr drawn = shade.childAt(0)->sharedPointer<>();
     driver.run(1.5);
     EXPECT_EQ(shade.childAt(0), drawn.get()) << "the overlay must not be redrawn while only the arrow on the quest's icon moves";
     EXPECT_THROW(driver.touchPoint("btnAdd"), drive::ActionError)

@@ -7,7 +7,7 @@ using namespace hollyfen;
 namespace {
 
 struct TutorialOverlay : WidgetScreen {
-    TutorialOverlay() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
+    TutorialOverlay() : WidgetScreen(rt::Renderer::RenderMode::Offscreen) {}
 };
 
 } // namespace

@@ -29,7 +29,7 @@ void ModuleCall::report(const std::string& event, const Value& data) const {
 }
 
 void connectModules(World& world, rt::scripted::FakeDevice& devices) {
-    connectModule(world, *devices.social, handleFacebookCall);
+    connectModule(world, *devices.socialNetwork, handleFacebookCall);
     connectModule(world, *devices.billing, handleStoreCall);
     connectModule(world, *devices.gameServices, handleGameServicesCall);
     connectModule(world, *devices.referrer, handleReferrerCall);

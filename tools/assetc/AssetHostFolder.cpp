@@ -12,11 +12,11 @@ namespace {
 
 // Removes everything from `settings` that must not be published. Only texts remain, such as the addresses of servers. The
 // caller's record changes too, because `settings` refers to the same record.
-void removeUnpublishedSettings(rt::Value settings) {
+void cleanForPublishing(rt::Value settings) {
     // Collect the names of the unwanted settings. They are removed after the loop, because the loop still reads the record.
     std::vector<std::string> unwanted;
     for (const auto& [name, value] : settings.members()) {
-        if (value.isRecord()) removeUnpublishedSettings(value);
+        if (value.isRecord()) cleanForPublishing(value);
 
         // Anybody can read the published file, so it must not contain keys and secrets.
         const std::string lower = rt::utf8::lower(name);
@@ -50,13 +50,13 @@ std::string AssetHostFolder::publishArchive(const std::string& device, const std
 
     // If the archive already exists in this version, keep it.
     const fs::path archiveFile = folderFor(device) / archive;
-    const std::string product = HOLLYFEN_VERSION "/" + device + "/" + archive; // the archive's name in `storedDigests_`
-    if (fs::exists(archiveFile) && storedDigests_.isUpToDate(product, version)) return version;
+    const std::string product = HOLLYFEN_VERSION "/" + device + "/" + archive; // the archive's name in `buildHistory_`
+    if (fs::exists(archiveFile) && buildHistory_.isUpToDate(product, version)) return version;
 
     // Write the archive, and store its version at the end. If writing fails, the archive must not seem up to date.
-    storedDigests_.remove(product);
+    buildHistory_.remove(product);
     writeFile(archiveFile, rt::zip::write(entries));
-    storedDigests_.set(product, version);
+    buildHistory_.set(product, version);
     return version;
 }
 
@@ -101,7 +101,7 @@ void AssetHostFolder::writeConfiguration(const fs::path& servers) const {
     // config_prod.json from this host to test the internet connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
 
-    removeUnpublishedSettings(*config); // removes secrets and empty settings
+    cleanForPublishing(*config); // removes secrets and empty settings
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 

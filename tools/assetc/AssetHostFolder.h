@@ -12,7 +12,7 @@ namespace assetc {
 // - data/VERSION/DEVICE/version.xml: the list of these archives
 class AssetHostFolder {
 public:
-    AssetHostFolder(fs::path folder, StoredDigests marks) : folder_(std::move(folder)), storedDigests_(std::move(marks)) {}
+    AssetHostFolder(fs::path folder, BuildHistory marks) : folder_(std::move(folder)), buildHistory_(std::move(marks)) {}
 
     // Writes the archives for one kind of device, such as "AND_HD". `archives[name][path]` is the file that is stored as `path`
     // in the archive `name`.
@@ -25,7 +25,7 @@ private:
     fs::path folderFor(const std::string& device) const;
 
     fs::path folder_;
-    StoredDigests storedDigests_;
+    BuildHistory buildHistory_;
 };
 
 } // namespace assetc

@@ -5,7 +5,7 @@
 namespace assetc {
 
 // Returns the names of all atlases that the game can open. An atlas is one texture that contains many pictures.
-std::vector<AtlasEntry> listedAtlases() {
+std::vector<AtlasEntry> gameAtlases() {
     // For devices with small screens, the pictures are scaled down. These are the scales of some atlases. All other atlases have
     // the default scale of AtlasEntry.
     constexpr double unscaled = 1, mapScale = 0.68;

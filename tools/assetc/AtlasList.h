@@ -12,6 +12,6 @@ struct AtlasEntry {
 };
 
 // Returns all atlases that the game can open. If one of them is missing on the asset host, the game usually cannot start.
-std::vector<AtlasEntry> listedAtlases();
+std::vector<AtlasEntry> gameAtlases();
 
 } // namespace assetc

@@ -17,7 +17,7 @@ struct Settings {
     int maxTextureSide = 2048;
     // Each pair contains a prefix, and the density of the regions whose names begin with this prefix. Density 2 means twice as
     // many pixels per game unit as usual. If several prefixes fit, the longest prefix counts.
-    std::vector<std::pair<std::string, double>> densities;
+    std::vector<std::pair<std::string, double>> pixelDensities;
     std::set<std::string> skipped;
 
     explicit Settings(const fs::path& file) {
@@ -27,13 +27,13 @@ struct Settings {
         if (!settings) throw Fault(fmt::format("{}: {}", file.string(), error));
         maxTextureSide = (*settings)["max"].integer(maxTextureSide);
         const rt::Value scale = (*settings)["scale"], skip = (*settings)["skip"];
-        for (const auto& [name, density] : scale.members()) densities.emplace_back(name, density.number(1));
+        for (const auto& [name, density] : scale.members()) pixelDensities.emplace_back(name, density.number(1));
         for (const rt::Value& name : skip.items()) skipped.insert(name.text());
     }
 
-    double density(std::string_view region) const {
+    double pixelDensity(std::string_view region) const {
         const std::pair<std::string, double>* nearest = nullptr;
-        for (const auto& entry : densities)
+        for (const auto& entry : pixelDensities)
             if (region.starts_with(entry.first) && (!nearest || entry.first.size() > nearest->first.size())) nearest = &entry;
         return nearest ? nearest->second : 1;
     }
@@ -123,7 +123,7 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         const bool isOnlyPartOfOthers = settings.skipped.contains(path.string()); // other drawings include this drawing
         if (isOnlyPartOfOthers) return;
         const std::string name = regionName(path);
-        regionsByFile[i] = regionsOf(drawing, name, settings.density(name));
+        regionsByFile[i] = regionsOf(drawing, name, settings.pixelDensity(name));
     });
 
     // Join these lists.
@@ -138,9 +138,10 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
 
 AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit) {
     const Drawing& drawing = *region.drawing;
-    AtlasPicture picture(
-        region.name, region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.clipFrame) : drawing.render(pixelsPerUnit),
-        drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit);
+    AtlasPicture picture(region.name,
+                         region.animation ? drawing.render(pixelsPerUnit, *region.animation, region.frameIndex)
+                                          : drawing.render(pixelsPerUnit),
+                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit);
     picture.trim(); // removes the transparent borders
     return picture;
 }

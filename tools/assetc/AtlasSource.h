@@ -29,8 +29,8 @@ private:
     struct Region {
         std::string name;
         std::shared_ptr<const Drawing> drawing;
-        std::shared_ptr<const Clip> clip = nullptr; // null if the region shows the drawing without its animation
-        int clipFrame = 0;                          // number of the clip's frame that the region shows
+        std::shared_ptr<const Clip> animation = nullptr; // null if the region shows the drawing without its animation
+        int frameIndex = 0;                              // number of the clip's frame that the region shows
         double pixelDensity = 1; // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 

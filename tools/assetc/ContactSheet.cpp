@@ -54,7 +54,7 @@ void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
 
 // An overview picture shows many drawings side by side, so that a person can check them. Returns the entry of one drawing: its
 // title, and pictures of the drawing in several sizes. For an animated drawing, the entry also contains each frame.
-SheetEntry sheetEntryOfDrawing(const fs::path& file, const std::string& name) {
+SheetEntry picturesOfDrawing(const fs::path& file, const std::string& name) {
     // The title contains the name and the size, for example "flower  80 x 60".
     const Drawing drawing(file);
     SheetEntry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
@@ -90,7 +90,7 @@ SheetEntry sheetEntryOfDrawing(const fs::path& file, const std::string& name) {
 // A layout is a drawing of a window, a button or another part of the screen. Returns the layout's entry for an overview picture,
 // with which a person can check all layouts. The entry contains one picture for each frame. The frames are the states of the
 // layout, such as a pressed button.
-SheetEntry sheetEntryOfLayout(const fs::path& file) {
+SheetEntry picturesOfLayout(const fs::path& file) {
     const rt::LayoutPtr layout = openLayout(file);
     SheetEntry entry{layout->classPath(), {}}; // the title is the layout's name in the code
     for (int frame = 0; frame < layout->frameCount(); ++frame) {
@@ -116,7 +116,7 @@ SheetEntry sheetEntryOfLayout(const fs::path& file) {
 bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != std::string::npos; }
 
 // Fills sheets with entries, line by line. If the pictures of an entry do not fit into one line, they continue in the next line.
-class SheetWriter {
+class ContactSheetWriter {
 public:
     void add(const SheetEntry& entry) { // `entry` must exist until finish() has been called
         if (x_ > gap && x_ + entry.width() > sheetWidth) startNewLine();
@@ -128,7 +128,7 @@ public:
                 startNewLine();
                 lineHeight_ = picture.height() + titleHeight;
             }
-            places_.push_back({&picture, x_, y_ + titleHeight});
+            placedPictures_.push_back({&picture, x_, y_ + titleHeight});
             x_ += picture.width() + gap;
         }
         x_ = std::max(x_, std::min(end, sheetWidth)) + gap;
@@ -141,7 +141,7 @@ public:
     }
 
 private:
-    struct Place {
+    struct PlacedPicture {
         const rt::Bitmap* picture;
         int x, y;
     };
@@ -155,15 +155,16 @@ private:
     void endSheet() {
         rt::Bitmap& sheet = sheets_.emplace_back(sheetWidth, y_);
         sheet.fill(backgroundColor);
-        for (const Place& place : places_) sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
+        for (const PlacedPicture& place : placedPictures_)
+            sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
         for (const auto& [title, at] : titles_) drawText(sheet, title, at);
-        places_.clear();
+        placedPictures_.clear();
         titles_.clear();
         y_ = gap;
     }
 
-    std::vector<rt::Bitmap> sheets_; // the finished sheets
-    std::vector<Place> places_;      // the pictures and titles of the current sheet
+    std::vector<rt::Bitmap> sheets_;            // the finished sheets
+    std::vector<PlacedPicture> placedPictures_; // the pictures and titles of the current sheet
     std::vector<std::pair<std::string, rt::Point>> titles_;
     int x_ = gap, y_ = gap, lineHeight_ = 0;
 };
@@ -183,14 +184,14 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     std::vector<SheetEntry> entries(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
-            entries[i] = sheetEntryOfDrawing(files[i], files[i].lexically_relative(absoluteFolder).replace_extension().string());
+            entries[i] = picturesOfDrawing(files[i], files[i].lexically_relative(absoluteFolder).replace_extension().string());
     });
     // Draw the layouts one after the other, because openLayout() is not thread-safe.
     for (std::size_t i = 0; i < files.size(); ++i)
-        if (isLayout(files[i])) entries[i] = sheetEntryOfLayout(files[i]);
+        if (isLayout(files[i])) entries[i] = picturesOfLayout(files[i]);
 
     // Arrange the entries on as many sheets as necessary.
-    SheetWriter writer;
+    ContactSheetWriter writer;
     for (const SheetEntry& entry : entries) writer.add(entry);
     return writer.finish();
 }

@@ -113,7 +113,7 @@ Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), d
             fmt::format("{}: {:g} x {:g} is too large for a texture", fileAndLineAt(root.offset_debug()), width_, height_));
 
     // Check that all elements and files exist to which the drawing refers.
-    checkReferences();
+    checkForMissingParts();
 }
 
 Drawing::~Drawing() = default;
@@ -122,7 +122,7 @@ std::string Drawing::fileAndLineAt(std::ptrdiff_t offset) const { return fileAnd
 
 // Throws a Fault if the drawing refers to a missing element or file. The renderer would silently leave out this part of the
 // picture.
-void Drawing::checkReferences() const {
+void Drawing::checkForMissingParts() const {
     // Collect the ids of all elements.
     std::set<std::string, std::less<>> ids;
     forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });

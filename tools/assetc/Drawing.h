@@ -40,7 +40,7 @@ public:
 
 private:
     rt::Bitmap render(double scale, const std::string& source) const;
-    void checkReferences() const;
+    void checkForMissingParts() const;
     std::string fileAndLineAt(std::ptrdiff_t offset) const; // "file:line"
 
     fs::path file_;

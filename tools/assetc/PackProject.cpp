@@ -22,7 +22,7 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& programFolder, const fs::path& work)
         : artFolder_(project / "art"), dataFolder_(project / "data"), programFolder_(programFolder), workFolder_(work),
-          storedDigests_(work / "marks") {
+          buildHistory_(work / "marks") {
         // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
         // program.
         toolDigest_.add("assetc", readFile("/proc/self/exe"));
@@ -30,7 +30,7 @@ public:
         const auto hasAtlas = [&](const std::string& name) {
             return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
         };
-        // A folder can also contain an atlas that listedAtlases() does not list.
+        // A folder can also contain an atlas that gameAtlases() does not list.
         if (fs::is_directory(artFolder_ / "atlases")) {
             for (const auto& entry : fs::directory_iterator(artFolder_ / "atlases")) {
                 const std::string name = entry.path().filename().string();
@@ -46,14 +46,14 @@ public:
     void pack() {
         // Create several atlases in parallel. Drawing only the pictures of one atlas in parallel would not use all processor
         // cores, because most atlases contain only one picture.
-        std::vector<std::function<void()>> jobs{[this] { copyData(); }, [this] { copyLayouts(artFolder_, programFolder_); }};
+        std::vector<std::function<void()>> jobs{[this] { copyGameData(); }, [this] { copyLayouts(artFolder_, programFolder_); }};
         for (const AtlasEntry& atlas : atlases_) jobs.push_back([this, &atlas] { makeAtlas(atlas); });
         runInParallel(jobs.size(), [&](std::size_t i) { jobs[i](); });
         drawLayoutPictures();
         if (const fs::path icon = artFolder_ / "icon.svg"; fs::exists(icon))
             writeIfChanged(programFolder_ / "icon.png", Drawing(icon).render(1).png());
 
-        const AssetHostFolder host(programFolder_ / "host", storedDigests_);
+        const AssetHostFolder host(programFolder_ / "host", buildHistory_);
         host.writeConfiguration(dataFolder_ / "servers.json");
         host.publishArchives("AND_HD", archivesFor("HD"));
         host.publishArchives("AND_SD", archivesFor("SD"));
@@ -84,9 +84,9 @@ private:
             for (const FontRecipe* font : fonts) allFilesExist &= fs::exists(set / (font->name() + ".xml"));
         }
         const std::string digest = ingredients.digest();
-        if (allFilesExist && storedDigests_.isUpToDate(atlas.name, digest)) return;
+        if (allFilesExist && buildHistory_.isUpToDate(atlas.name, digest)) return;
 
-        storedDigests_.remove(atlas.name);
+        buildHistory_.remove(atlas.name);
         const AtlasSource source(folder, fonts, placeholder);
         for (const auto& [set, scale] : sets) {
             const AtlasSource::DrawnAtlas made = source.draw(scale);
@@ -98,15 +98,15 @@ private:
                            folder.string(), made.shrinkFactor * 100);
         }
         if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.regionCount());
-        storedDigests_.set(atlas.name, digest);
+        buildHistory_.set(atlas.name, digest);
     }
 
     void drawLayoutPictures() {
         const std::string product = "layouts", digest = toolDigest_.digest();
-        const bool toolHasChanged = !storedDigests_.isUpToDate(product, digest);
-        if (toolHasChanged) storedDigests_.remove(product);
+        const bool toolHasChanged = !buildHistory_.isUpToDate(product, digest);
+        if (toolHasChanged) buildHistory_.remove(product);
         drawSlowPartsOfLayouts(programFolder_, toolHasChanged); // draws all pictures again if the tool has changed
-        storedDigests_.set(product, digest);
+        buildHistory_.set(product, digest);
     }
 
     std::map<std::string, std::map<std::string, fs::path>> archivesFor(const std::string& device) const {
@@ -124,7 +124,7 @@ private:
         return all;
     }
 
-    void copyData() {
+    void copyGameData() {
         copyAll(dataFolder_, programFolder_ / "data", {".json", ".xml"}, dataFolder_ / "levels");
         copyAll(artFolder_ / "skeletons", programFolder_ / "skeletons", {".json"});
     }
@@ -156,10 +156,10 @@ private:
     }
 
     fs::path artFolder_, dataFolder_, programFolder_, workFolder_;
-    StoredDigests storedDigests_;
+    BuildHistory buildHistory_;
     SourceDigest toolDigest_;
     std::vector<FontRecipe> fonts_;
-    std::vector<AtlasEntry> atlases_ = listedAtlases();
+    std::vector<AtlasEntry> atlases_ = gameAtlases();
 };
 
 } // namespace

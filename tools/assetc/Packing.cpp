@@ -11,61 +11,61 @@ namespace {
 // The lower edge of the area that is already filled with cells. The edge consists of horizontal steps, listed from left to right.
 class Skyline {
 public:
-    explicit Skyline(int width) : steps_{{0, 0, width}} {}
+    explicit Skyline(int width) : cellBottoms_{{0, 0, width}} {}
 
     // Places the cell as far up on the sheet as possible. The cell must not be wider than the sheet.
     void placeCell(AtlasCell& cell) {
-        std::size_t best = steps_.size();
+        std::size_t best = cellBottoms_.size();
         int bestBottom = 0, bestWaste = 0;
-        for (std::size_t i = 0; i < steps_.size(); ++i) {
+        for (std::size_t i = 0; i < cellBottoms_.size(); ++i) {
             int top = 0, waste = 0;
             if (!fits(i, cell.width, top, waste)) break;
             const int bottom = top + cell.height;
-            const bool isFirst = best == steps_.size();
+            const bool isFirst = best == cellBottoms_.size();
             const bool isBetter = isFirst || std::pair(bottom, waste) < std::pair(bestBottom, bestWaste);
             if (!isBetter) continue;
             best = i;
             bestBottom = bottom;
             bestWaste = waste;
         }
-        cell.x = steps_[best].x;
+        cell.x = cellBottoms_[best].x;
         cell.y = bestBottom - cell.height;
-        addStepBelowCell(cell, best);
+        addCellBottom(cell, best);
         height_ = std::max(height_, bestBottom);
     }
     int height() const { return height_; }
 
 private:
-    struct Step {
+    struct Segment {
         int x, y, width;
     };
 
     // Returns false if a cell with this width is too wide to begin at the left edge of the step `first`. Otherwise, sets `top` to
     // the highest possible position of the cell, and `waste` to the number of pixels above the cell that would stay empty.
     bool fits(std::size_t first, int width, int& top, int& waste) const {
-        const int right = steps_[first].x + width;
-        if (right > steps_.back().x + steps_.back().width) return false;
+        const int right = cellBottoms_[first].x + width;
+        if (right > cellBottoms_.back().x + cellBottoms_.back().width) return false;
         std::size_t end = first;
-        for (; end < steps_.size() && steps_[end].x < right; ++end) top = std::max(top, steps_[end].y);
+        for (; end < cellBottoms_.size() && cellBottoms_[end].x < right; ++end) top = std::max(top, cellBottoms_[end].y);
         for (std::size_t i = first; i < end; ++i)
-            waste += (top - steps_[i].y) * (std::min(right, steps_[i].x + steps_[i].width) - steps_[i].x);
+            waste += (top - cellBottoms_[i].y) * (std::min(right, cellBottoms_[i].x + cellBottoms_[i].width) - cellBottoms_[i].x);
         return true;
     }
 
     // Adds a step below the new cell, whose left edge is at the step `at`. Removes or shortens the steps that the cell covers.
-    void addStepBelowCell(const AtlasCell& cell, std::size_t at) {
+    void addCellBottom(const AtlasCell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;
-        while (end < steps_.size() && steps_[end].x + steps_[end].width <= right) ++end;
-        if (end < steps_.size() && steps_[end].x < right) {
-            steps_[end].width -= right - steps_[end].x;
-            steps_[end].x = right;
+        while (end < cellBottoms_.size() && cellBottoms_[end].x + cellBottoms_[end].width <= right) ++end;
+        if (end < cellBottoms_.size() && cellBottoms_[end].x < right) {
+            cellBottoms_[end].width -= right - cellBottoms_[end].x;
+            cellBottoms_[end].x = right;
         }
-        steps_.erase(steps_.begin() + std::ptrdiff_t(at), steps_.begin() + std::ptrdiff_t(end));
-        steps_.insert(steps_.begin() + std::ptrdiff_t(at), {cell.x, cell.y + cell.height, cell.width});
+        cellBottoms_.erase(cellBottoms_.begin() + std::ptrdiff_t(at), cellBottoms_.begin() + std::ptrdiff_t(end));
+        cellBottoms_.insert(cellBottoms_.begin() + std::ptrdiff_t(at), {cell.x, cell.y + cell.height, cell.width});
     }
 
-    std::vector<Step> steps_;
+    std::vector<Segment> cellBottoms_;
     int height_ = 0;
 };
 

@@ -76,14 +76,14 @@ void SourceDigest::addFolder(const fs::path& folder) {
 
 std::string SourceDigest::digest() const { return rt::sha1(sourceList_); }
 
-bool StoredDigests::isUpToDate(const std::string& product, const std::string& digest) const {
+bool BuildHistory::isUpToDate(const std::string& product, const std::string& digest) const {
     const fs::path mark = folder_ / product;
     return fs::exists(mark) && readFile(mark) == digest;
 }
 
-void StoredDigests::remove(const std::string& product) const { fs::remove(folder_ / product); }
+void BuildHistory::remove(const std::string& product) const { fs::remove(folder_ / product); }
 
-void StoredDigests::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
+void BuildHistory::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
 
 // Writes a file, or replaces an old file. Creates the file's folder if necessary.
 void writeFile(const fs::path& file, std::string_view content) {

@@ -39,9 +39,9 @@ private:
 };
 
 // Remembers from which source files each product was made, so that the next run can skip products that are up to date.
-class StoredDigests {
+class BuildHistory {
 public:
-    explicit StoredDigests(fs::path folder) : folder_(std::move(folder)) {}
+    explicit BuildHistory(fs::path folder) : folder_(std::move(folder)) {}
     // Returns true if the product, such as an atlas, was last made from source files with this digest.
     bool isUpToDate(const std::string& product, const std::string& digest) const;
     // Call remove() before you write a product, and set() afterwards. Otherwise, an incomplete product could seem up to date.

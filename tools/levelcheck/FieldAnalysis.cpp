@@ -30,33 +30,33 @@ int countCells(Test test) {
 FieldAnalysis::FieldAnalysis(const LevelData& level) : level_(level) {
     if (level.keyMap)
         for (const auto& row : *level.keyMap) hasMarkedEntrances_ |= std::ranges::any_of(row, isMarkedAsEntrance);
-    findFillableCells();
+    findReachableCells();
     findRemovableOverlays();
 }
 
-bool FieldAnalysis::isCell(int row, int column) const {
+bool FieldAnalysis::hasCell(int row, int column) const {
     return isInField(row, column) && level_.groundMap[std::size_t(row)][std::size_t(column)] != 0;
 }
 
-const OverlayCode& FieldAnalysis::overlay(int row, int column) const {
-    return *OverlayCode::find(level_.cellMap[std::size_t(row)][std::size_t(column)]);
+const OverlayInfo& FieldAnalysis::overlayAt(int row, int column) const {
+    return *OverlayInfo::find(level_.cellMap[std::size_t(row)][std::size_t(column)]);
 }
 
 bool FieldAnalysis::staysBlocked(int row, int column) const {
-    return overlay(row, column).hasTrait(OverlayCode::FILLS_CELL) && !overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+    return overlayAt(row, column).hasTrait(OverlayInfo::FILLS_CELL) && !overlayAt(row, column).hasTrait(OverlayInfo::BREAKABLE);
 }
 
 bool FieldAnalysis::isPieceEntrance(int row, int column) const {
-    if (hasMarkedEntrances_) return isMarkedAsEntrance(keyCellTypeAt(row, column));
+    if (hasMarkedEntrances_) return isMarkedAsEntrance(cellMarkAt(row, column));
     for (int above = 0; above < row; ++above)
-        if (isCell(above, column)) return false;
+        if (hasCell(above, column)) return false;
     return true;
 }
 
 // Returns true if pieces can slide diagonally into this cell. This happens below missing cells and below permanent obstacles.
 bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
-        if (!isCell(above, column) || staysBlocked(above, column)) return true;
+        if (!hasCell(above, column) || staysBlocked(above, column)) return true;
     // Some levels mark the cells through which new pieces enter the field. In such a level, columns without a marked cell are
     // filled from the sides, so return true. For columns with a marked cell, the result does not matter: they are filled from
     // above.
@@ -64,31 +64,31 @@ bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
 }
 
 // Finds all cells that new pieces can reach.
-void FieldAnalysis::findFillableCells() {
+void FieldAnalysis::findReachableCells() {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column)
-            if (isPieceEntrance(row, column)) markFillable(row, column);
+            if (isPieceEntrance(row, column)) markReachable(row, column);
 }
 
 // Marks a cell that new pieces can reach, and all cells into which they can fall from there. Called for each cell through which
 // new pieces enter the field.
-void FieldAnalysis::markFillable(int row, int column) {
+void FieldAnalysis::markReachable(int row, int column) {
     // No piece can reach a missing cell, or a cell with an obstacle that the player cannot remove.
-    if (!isCell(row, column) || staysBlocked(row, column)) return;
+    if (!hasCell(row, column) || staysBlocked(row, column)) return;
 
     // Mark this cell. If it is already marked, there is nothing left to do.
-    bool& isFillable = fillableCells_[std::size_t(row)][std::size_t(column)];
+    bool& isFillable = reachableCells_[std::size_t(row)][std::size_t(column)];
     if (isFillable) return;
     isFillable = true;
 
     // Mark the next cell below this cell, because pieces fall down.
     int below = row + 1;
-    while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
-    markFillable(below, column);
+    while (below < fieldSize && !hasCell(below, column)) ++below; // pieces fall through missing cells
+    markReachable(below, column);
 
     // Mark the cells to the lower left and lower right if pieces can slide into them.
     for (const int side : {column - 1, column + 1})
-        if (canPiecesSlideInto(row + 1, side)) markFillable(row + 1, side);
+        if (canPiecesSlideInto(row + 1, side)) markReachable(row + 1, side);
 }
 
 // Returns true if the player can make a match at this cell at some time during the level. A match needs three cells in a row or
@@ -96,7 +96,7 @@ void FieldAnalysis::markFillable(int row, int column) {
 bool FieldAnalysis::canMatchAt(int row, int column) const {
     // New pieces must be able to reach the cell. If an obstacle covers the cell, the player must be able to remove it.
     const auto canHoldPiece = [this](int r, int c) {
-        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && canUncover(r, c);
+        return isInField(r, c) && reachableCells_[std::size_t(r)][std::size_t(c)] && canUncover(r, c);
     };
 
     // The three cells can begin at this cell, or one or two cells before it.
@@ -111,7 +111,7 @@ bool FieldAnalysis::canMatchAt(int row, int column) const {
 // Returns false if the cell has an overlay, such as a cloud, that needs a match in a neighbouring cell, but the player can make
 // no such match. Until findRemovableOverlays() has finished, also returns false for overlays that have not been examined yet.
 bool FieldAnalysis::canUncover(int row, int column) const {
-    const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+    const bool needsMatchBeside = overlayAt(row, column).hasTrait(OverlayInfo::BREAKABLE);
     return !needsMatchBeside || removableOverlays_[std::size_t(row)][std::size_t(column)];
 }
 
@@ -125,7 +125,7 @@ void FieldAnalysis::findRemovableOverlays() {
             for (int column = 0; column < fieldSize; ++column) {
                 // Skip cells whose overlay is already marked as removable, and cells without such an overlay.
                 bool& isRemovable = removableOverlays_[std::size_t(row)][std::size_t(column)];
-                const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+                const bool needsMatchBeside = overlayAt(row, column).hasTrait(OverlayInfo::BREAKABLE);
                 if (isRemovable || !needsMatchBeside) continue;
 
                 // Check the four neighbouring cells.
@@ -136,29 +136,29 @@ void FieldAnalysis::findRemovableOverlays() {
     }
 }
 
-int FieldAnalysis::keyCellTypeAt(int row, int column) const {
+int FieldAnalysis::cellMarkAt(int row, int column) const {
     return level_.keyMap ? (*level_.keyMap)[std::size_t(row)][std::size_t(column)] : 0;
 }
 
-bool FieldAnalysis::hasKeyCell(int code) const {
-    return countCells([&](int row, int column) { return isCell(row, column) && keyCellTypeAt(row, column) == code; }) > 0;
+bool FieldAnalysis::hasMarkedCell(int code) const {
+    return countCells([&](int row, int column) { return hasCell(row, column) && cellMarkAt(row, column) == code; }) > 0;
 }
 
 // Returns true if an ingredient can enter the field through this cell. Ingredients are special pieces, such as pepperboxes, that
 // the player must bring to an exit of the field. `ingredient` is the code of the piece.
 bool FieldAnalysis::canIngredientEnter(int ingredient, int row, int column) const {
     // No piece can enter through a missing cell, or through a cell with an obstacle that the player cannot remove.
-    if (!isCell(row, column) || staysBlocked(row, column)) return false;
+    if (!hasCell(row, column) || staysBlocked(row, column)) return false;
 
     // A level can mark the cells through which ingredients enter. If it does not, they enter like all other pieces.
-    const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCellTypeAt(r, c)); };
+    const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(cellMarkAt(r, c)); };
     if (countCells(isMarkedEntrance) == 0) return isPieceEntrance(row, column);
 
     // Check the mark of this cell. There is a mark for each kind of ingredient, and the mark DROP_INGREDIENTS for all kinds.
     const int ownKey = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
                        : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
                                                            : KeyCellType::DROP_BOXES;
-    return keyCellTypeAt(row, column) == ownKey || keyCellTypeAt(row, column) == KeyCellType::DROP_INGREDIENTS;
+    return cellMarkAt(row, column) == ownKey || cellMarkAt(row, column) == KeyCellType::DROP_INGREDIENTS;
 }
 
 bool FieldAnalysis::canReachExit(int row, int column) const {
@@ -169,7 +169,7 @@ bool FieldAnalysis::canReachExit(int row, int column) const {
 // In some levels, the player must bring ingredients to an exit of the field. Returns true if an ingredient can get from this cell
 // to an exit. It can fall, and the player can swap it to the left or right. `seen` marks the cells that were already checked.
 bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
-    if (!isCell(row, column) || staysBlocked(row, column)) return false; // no ingredient can be here
+    if (!hasCell(row, column) || staysBlocked(row, column)) return false; // no ingredient can be here
 
     // Check each cell only once. Otherwise, this function would call itself forever.
     bool& wasSeen = seen[std::size_t(row)][std::size_t(column)];
@@ -178,11 +178,11 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
 
     // Find the next cell below this one. The field can have holes, and pieces fall through them.
     int below = row + 1;
-    while (below < fieldSize && !isCell(below, column)) ++below;
+    while (below < fieldSize && !hasCell(below, column)) ++below;
 
     // Some levels mark their exits. In all other levels, the lowest cell of each column is an exit.
-    const bool isExit = hasKeyCell(KeyCellType::COLLECT_INGREDIENTS)
-                            ? keyCellTypeAt(row, column) == KeyCellType::COLLECT_INGREDIENTS
+    const bool isExit = hasMarkedCell(KeyCellType::COLLECT_INGREDIENTS)
+                            ? cellMarkAt(row, column) == KeyCellType::COLLECT_INGREDIENTS
                             : below == fieldSize;
     if (isExit) return true;
 
@@ -195,11 +195,11 @@ bool FieldAnalysis::isCreatedByAnimal(int target) const {
     // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
-    if (target == CellTarget::WEB && !spidersThrowWebs) return false;
+    if (target == ObstacleToRemove::WEB && !spidersThrowWebs) return false;
 
     const auto createsTarget = [&](int row, int column) {
-        const int createdObstacle = overlay(row, column).spawnedOverlayCode; // 0: the cell contains no such animal
-        return createdObstacle != 0 && OverlayCode::find(createdObstacle)->targetCode == target;
+        const int createdObstacle = overlayAt(row, column).overlayToCreate; // 0: the cell contains no such animal
+        return createdObstacle != 0 && OverlayInfo::find(createdObstacle)->levelTargetCode == target;
     };
     return countCells(createsTarget) > 0;
 }
@@ -213,11 +213,11 @@ int FieldAnalysis::removableObstacleCount(int target) const {
     // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {
         // Glass is the ground of a cell. The player removes it with a match in the same cell.
-        const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
-        if (ground.targetCode == target) return canMatchAt(row, column);
+        const GroundInfo& ground = *GroundInfo::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
+        if (ground.levelTargetCode == target) return canMatchAt(row, column);
 
         // All other obstacles, such as clouds, are overlays that cover a cell.
-        const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;
+        const bool hasObstacle = hasCell(row, column) && overlayAt(row, column).levelTargetCode == target;
         return hasObstacle && canUncover(row, column);
     });
 }

@@ -17,33 +17,33 @@ class FieldAnalysis {
 public:
     explicit FieldAnalysis(const hollyfen::LevelData& level);
 
-    const Cells& fillableCells() const { return fillableCells_; } // contains true for each cell that new pieces can reach
-    bool isCell(int row, int column) const;
+    const Cells& reachableCells() const { return reachableCells_; } // contains true for each cell that new pieces can reach
+    bool hasCell(int row, int column) const;
     bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
-    bool hasKeyCell(int code) const;              // true if `keyMap` contains this code
+    bool hasMarkedCell(int code) const;           // true if `keyMap` contains this code
     bool canIngredientEnter(int ingredient, int row, int column) const;
     bool canReachExit(int row, int column) const;
 
-    // Returns how many obstacles of the kind `target` (see CellTarget) the player can remove. Returns `unlimited` if a frog or
-    // spider keeps creating these obstacles.
+    // Returns how many obstacles of the kind `target` (see ObstacleToRemove) the player can remove. Returns `unlimited` if a frog
+    // or spider keeps creating these obstacles.
     int removableObstacleCount(int target) const;
 
 private:
-    const hollyfen::OverlayCode& overlay(int row, int column) const;
-    int keyCellTypeAt(int row, int column) const;
+    const hollyfen::OverlayInfo& overlayAt(int row, int column) const;
+    int cellMarkAt(int row, int column) const;
     bool canReachExit(int row, int column, Cells& seen) const;
-    void findFillableCells();
+    void findReachableCells();
     void findRemovableOverlays();
     bool canUncover(int row, int column) const; // false if the player cannot remove the cell's breakable overlay
     bool isPieceEntrance(int row, int column) const;
     bool canPiecesSlideInto(int row, int column) const;
-    void markFillable(int row, int column);
+    void markReachable(int row, int column);
     bool canMatchAt(int row, int column) const;
     bool isCreatedByAnimal(int target) const;
 
     const hollyfen::LevelData& level_;
     bool hasMarkedEntrances_ = false;
-    Cells fillableCells_{}, removableOverlays_{};
+    Cells reachableCells_{}, removableOverlays_{};
 };
 
 } // namespace levelcheck

@@ -57,7 +57,7 @@ int vegetableOf(int code) {
     const int type = BallPrimeType::fromPrime(code).type;
     return BallType::isBaseType(type) ? type : 0;
 }
-int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->targetCode : 0; }
+int targetOf(int code) { return PieceInfo::find(code) ? PieceInfo::find(code)->levelTargetCode : 0; }
 
 // A cauldron is a piece on the field. It collects two kinds of vegetables, and brews potions from them. Returns true if it can
 // brew at least one potion, and if it needs one of the three valid pairs of vegetables.
@@ -90,19 +90,19 @@ std::string levelFingerprint(const rt::Value& record) {
 class LevelCheck {
 public:
     LevelCheck(int number, const rt::Value& record, std::vector<Problem>& problems)
-        : record_(record), report_([&problems, number](const std::string& key, const std::string& text) {
+        : levelJson_(record), report_([&problems, number](const std::string& key, const std::string& text) {
               problems.push_back({number, key, text});
           }),
-          level_(LevelData::read(record, report_)), analysis_(level_) {}
+          level_(LevelData::read(record, report_)), fieldAnalysis_(level_) {}
 
     void run() const {
         checkForUnknownKeys();
         checkForInvalidLimits();
-        checkForUnsuitablePieces();
+        checkForInvalidPieces();
         checkForUnreachableCells();
         checkTargets();
         checkForInvalidSupplies();
-        checkForUselessHazards();
+        checkForConflictingSettings();
         checkForMissingEntries();
         checkForInvalidLessonSteps();
     }
@@ -122,14 +122,14 @@ private:
     // appear in this level.
     template <class Test>
     bool hasFallingPiece(Test test) const {
-        return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
+        return std::ranges::any_of(level_.elementsChances, [&](const LevelData::PieceChance& chance) {
             const bool neverFalls = BallType::isCherryBombType(chance.pieceCode) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !neverFalls && test(chance.pieceCode);
         });
     }
 
     void checkForUnknownKeys() const {
-        for (const auto& [key, value] : record_.members())
+        for (const auto& [key, value] : levelJson_.members())
             if (std::ranges::find(knownKeys, key) == std::end(knownKeys) && !key.starts_with("suggestCord_step") &&
                 !key.starts_with("helper_step"))
                 report_(key, "unknown key");
@@ -143,7 +143,7 @@ private:
             report_("scoreTargets", "two stars have the same score");
     }
 
-    void checkForUnsuitablePieces() const {
+    void checkForInvalidPieces() const {
         std::map<int, double> weights;          // by vegetable
         double total = 0, matchProbability = 0; // `matchProbability`: that three new pieces are the same vegetable
         for (const auto& [code, weight] : level_.elementsChances) {
@@ -174,10 +174,10 @@ private:
         bool hasCells = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                if (!analysis_.isCell(row, column)) continue;
+                if (!fieldAnalysis_.hasCell(row, column)) continue;
                 hasCells = true;
-                const bool isFillable = analysis_.fillableCells()[std::size_t(row)][std::size_t(column)];
-                if (!isFillable && !analysis_.staysBlocked(row, column))
+                const bool isFillable = fieldAnalysis_.reachableCells()[std::size_t(row)][std::size_t(column)];
+                if (!isFillable && !fieldAnalysis_.staysBlocked(row, column))
                     report_("groundMap", fmt::format("row {}, column {}: no new piece can reach this cell", row, column));
             }
         if (!hasCells) report_("groundMap", "the level has no cells");
@@ -189,7 +189,7 @@ private:
             report_("questRequirements", fmt::format("the panel has space for only {} targets", maxTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
             const int supply =
-                item.cellType ? analysis_.removableObstacleCount(item.cellType) : collectablePieceCount(item.primeType);
+                item.cellType ? fieldAnalysis_.removableObstacleCount(item.cellType) : collectablePieceCount(item.primeType);
             const int collectable = std::min(supply, maxCollectablePieces());
             if (!item.iconName())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
@@ -208,13 +208,14 @@ private:
     }
 
     bool isCountedInThisLevel(const RequiredItemVO& item) const {
-        if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
-        return item.cellType || PieceCode::find(item.primeType)->isCountedAsTarget();
+        if (item.cellType == ObstacleToRemove::FLOWER || item.cellType == ObstacleToRemove::FLOWER_RED)
+            return level_.type != "boss";
+        return item.cellType || PieceInfo::find(item.primeType)->isCountedAsTarget();
     }
 
     void checkForInvalidSupplies() const {
         for (const char* key : {"ingredients", "spawnConfig"}) {
-            const rt::Value supplies = record_[key];
+            const rt::Value supplies = levelJson_[key];
             for (const auto& [code, supply] : supplies.members())
                 for (const auto& [name, value] : supply.members())
                     if (std::ranges::find(knownSupplyKeys, name) == std::end(knownSupplyKeys))
@@ -225,15 +226,15 @@ private:
                 report_("keyMap", fmt::format("\"{}\" cannot enter the field through any cell", supply.type));
         if (isSuppliedAsIngredient(BallType::PEPPERBOX) && !level_.requiredCount(BallType::PEPPERBOX))
             report_("ingredients", "pepperboxes appear only if they are a target");
-        for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkForMissingCargo(code);
+        for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) reportIfEmpty(code);
         for (const RequiredItemVO& item : level_.questRequirements)
-            if (PieceCode::hasTrait(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
+            if (PieceInfo::hasTrait(item.primeType, PieceInfo::INGREDIENT)) checkWayToExit(item.primeType);
     }
 
     // A flask or box changes some pieces when it opens. The level's entry "ingredients" contains the number of these pieces
     // ("cargo").
-    void checkForMissingCargo(int code) const {
-        if (!PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return;
+    void reportIfEmpty(int code) const {
+        if (!PieceInfo::hasTrait(code, PieceInfo::INGREDIENT)) return;
         const auto hasCode = [code](int piece) { return piece == code; };
         const bool appears = isSuppliedAsIngredient(code) || hasFallingPiece(hasCode) || countPresetPieces(hasCode) > 0;
         const auto supply = std::ranges::find(level_.ingredientSupplies, code, &LevelData::PieceSupply::type);
@@ -245,17 +246,17 @@ private:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const bool canStartHere = presetPiece(row, column) == code ||
-                                          (isSuppliedAsIngredient(code) && analysis_.canIngredientEnter(code, row, column));
-                if (canStartHere && !analysis_.canReachExit(row, column))
+                                          (isSuppliedAsIngredient(code) && fieldAnalysis_.canIngredientEnter(code, row, column));
+                if (canStartHere && !fieldAnalysis_.canReachExit(row, column))
                     report_("keyMap",
                             fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
             }
     }
 
-    void checkForUselessHazards() const {
-        if (level_.spawnConfig.has_value() != analysis_.hasKeyCell(KeyCellType::SPAWN_BUG))
+    void checkForConflictingSettings() const {
+        if (level_.spawnConfig.has_value() != fieldAnalysis_.hasMarkedCell(KeyCellType::SPAWN_BUG))
             report_("spawnConfig", "new bugs need both this key and a cell with the value 7 in keyMap");
-        const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.pieceCode); };
+        const auto isBomb = [](const LevelData::PieceChance& chance) { return BallType::isCherryBombType(chance.pieceCode); };
         if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
             report_("cherryBombsMax", "cherry bombs in elementsChances never fall while this value is 0");
     }
@@ -267,7 +268,7 @@ private:
         if (supply == level_.ingredientSupplies.end() || !isSupplyActive(*supply)) return false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column)
-                if (analysis_.canIngredientEnter(code, row, column)) return true;
+                if (fieldAnalysis_.canIngredientEnter(code, row, column)) return true;
         return false;
     }
 
@@ -301,7 +302,7 @@ private:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const BubblePosition at{column, row};
-                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::COLLECTS_PIECES)) checkForInvalidPieceStorage(at);
+                if (PieceInfo::hasTrait(level_.presetPiece(at), PieceInfo::COLLECTS_PIECES)) reportCollectorProblems(at);
                 if (level_.presetPiece(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::cell))
                     report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
@@ -310,7 +311,7 @@ private:
             }
     }
 
-    void checkForInvalidPieceStorage(BubblePosition at) const {
+    void reportCollectorProblems(BubblePosition at) const {
         const char* const key = level_.presetPiece(at) == BallType::PIZZA ? "pizza" : "baskets";
         const LevelData::PieceStorage* const storage = level_.pieceStorageAt(at);
         if (!storage) return report_(key, fmt::format("the entry \"{}{}\" is missing", at.x, at.y));
@@ -322,7 +323,7 @@ private:
     }
 
     void checkForInvalidLessonSteps() const {
-        for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
+        for (std::size_t step = 0; step < LevelData::TUTORIAL_STEP_COUNT; ++step) {
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
             if (level_.lessonHighlightMaps[step] && !level_.lessonTexts[step]) report_(key, "this step has no text");
             if (step > 0 && level_.lessonHighlightMaps[step] && !level_.lessonHighlightMaps[step - 1])
@@ -334,10 +335,10 @@ private:
                     report_("helper_elementsGUI", fmt::format("unknown name \"{}\"", name));
     }
 
-    const rt::Value& record_;
-    LevelData::Report report_;
+    const rt::Value& levelJson_;
+    LevelData::ErrorCallback report_;
     LevelData level_;
-    FieldAnalysis analysis_;
+    FieldAnalysis fieldAnalysis_;
 };
 
 } // namespace

@@ -108,7 +108,7 @@ rt::Bitmap drawCard(const rt::Value& record) {
 } // namespace
 
 // Draws a picture with a card for each level. A card shows the start of the level.
-rt::Bitmap drawLevelSheet(const rt::Value& levels) {
+rt::Bitmap drawLevelOverview(const rt::Value& levels) {
     startGame(); // loads the pictures of the pieces and obstacles
 
     // Calculate the size of the picture. If there are many levels, each card is smaller.

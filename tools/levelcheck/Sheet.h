@@ -5,9 +5,9 @@
 
 namespace levelcheck {
 
-constexpr int cardWidth = 600, cardHeight = 680; // the stage must have this size in pixels when drawLevelSheet() is called
+constexpr int cardWidth = 600, cardHeight = 680; // the stage must have this size in pixels when drawLevelOverview() is called
 
 // Returns one picture that shows the start of each level. The runtime must have been started in off-screen mode.
-rt::Bitmap drawLevelSheet(const rt::Value& levels);
+rt::Bitmap drawLevelOverview(const rt::Value& levels);
 
 } // namespace levelcheck

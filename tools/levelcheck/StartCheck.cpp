@@ -29,7 +29,7 @@ struct Swap {
 
 // The level's setting `suggestCord_stepN` contains a code for each cell of the field in step N of the lesson. Returns true if
 // this code means that the player can move the cell's piece.
-bool isMovableCode(int code) { return code == 2 || code == 4; }
+bool allowsMove(int code) { return code == 2 || code == 4; }
 
 // Returns all swaps that make a match and are allowed in this step of a lesson. A lesson explains something new at the start of a
 // level. `step` contains a code for each cell, which tells whether the player can move the cell's piece.
@@ -37,7 +37,7 @@ std::vector<Swap> swapsOfStep(const BubbleField& field, const LevelData::TileMap
     std::vector<Swap> swaps;
     // Returns true if the player can move the piece in this cell.
     const auto isMovable = [&](BubblePosition at) {
-        return at.isValid() && isMovableCode(step[at.y][at.x]) && field.getCellByPosition(at).isEnabledForMove();
+        return at.isValid() && allowsMove(step[at.y][at.x]) && field.getCellByPosition(at).isEnabledForMove();
     };
 
     // Try to swap each piece with the piece to the right of it, and with the piece below it.
@@ -68,7 +68,7 @@ bool requiresSwap(const LevelData& level, std::size_t step) {
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
-            if (!isMovableCode((*level.lessonHighlightMaps[step])[row][column])) continue;
+            if (!allowsMove((*level.lessonHighlightMaps[step])[row][column])) continue;
             // If a cauldron is marked, the player must pour a potion and not swap pieces.
             if (level.presetPiece({column, row}) == BallType::CAULDRON) return false;
             ++movable;
@@ -88,7 +88,7 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
     field.assurePossibleMoves();
 
     // Play one step after the other.
-    for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
+    for (std::size_t step = 0; step < LevelData::TUTORIAL_STEP_COUNT; ++step) {
         if (!requiresSwap(*level.gameState, step)) continue; // this step needs only a tap or a booster
 
         // Wait until all pieces have fallen down. If the player has already won the level, the lesson is over.

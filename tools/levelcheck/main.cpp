@@ -1,7 +1,7 @@
-#include "ContentCensus.h"
 #include "LevelCheck.h"
+#include "LevelFeatureFinder.h"
 #include "LevelFiles.h"
-#include "Selection.h"
+#include "LevelFilter.h"
 #include "Sheet.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
@@ -25,7 +25,7 @@ constexpr const char* usage = "levelcheck [FILE|FOLDER] [LEVELS...] [--location 
 
 struct Task {
     std::string levelsPath = "data/levels", sheetFile;
-    Selection selection;
+    LevelFilter selection;
     bool printsTable = false;
 };
 
@@ -49,18 +49,18 @@ Task readTask(const std::vector<std::string>& words) {
 }
 
 void printTable(const rt::Value& levels) {
-    for (const ContentKind& kind : findContentKinds(levels)) {
-        const char* const warning = kind.levels.size() < ContentKind::MIN_LEVELS ? " !" : "  ";
+    for (const LevelFeature& kind : findLevelFeatures(levels)) {
+        const char* const warning = kind.levels.size() < LevelFeature::MIN_LEVELS ? " !" : "  ";
         fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), warning, fmt::join(kind.levels, " "));
     }
 }
 
 // Starts the runtime, calls `useLevels`, and shuts the runtime down. The runtime is the part of the game that draws pictures and
 // advances the time. It must run while levels are started or drawn.
-void callWithGameRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLevels) {
+void callWithGameRuntime(rt::Renderer::RenderMode mode, const std::function<void()>& useLevels) {
     // Set the options of the runtime.
     rt::App::Options options;
-    options.mode = mode;
+    options.renderMode = mode;
     options.wallClockFollowsGameTime = true; // the game's time advances only when this program calls step() or runFor()
     options.width = cardWidth, options.height = cardHeight;
 
@@ -82,15 +82,15 @@ void callWithGameRuntime(rt::Renderer::Mode mode, const std::function<void()>& u
     std::filesystem::remove_all(options.storageFolder);
 }
 
-void writeSheet(const rt::Value& levels, const std::string& file) {
-    callWithGameRuntime(rt::Renderer::Mode::Offscreen,
-                        [&] { assetc::writeFile(std::filesystem::absolute(file), drawLevelSheet(levels).png()); });
+void writeLevelOverview(const rt::Value& levels, const std::string& file) {
+    callWithGameRuntime(rt::Renderer::RenderMode::Offscreen,
+                        [&] { assetc::writeFile(std::filesystem::absolute(file), drawLevelOverview(levels).png()); });
 }
 
 // Starts each level, and returns the mistakes that only become visible then.
 std::vector<Problem> startAndCheckLevels(const rt::Value& levels) {
     std::vector<Problem> problems;
-    callWithGameRuntime(rt::Renderer::Mode::None, [&] { problems = checkLevelStarts(levels); });
+    callWithGameRuntime(rt::Renderer::RenderMode::None, [&] { problems = checkLevelStarts(levels); });
     return problems;
 }
 
@@ -109,7 +109,7 @@ int main(int count, char** arguments) try {
     } else if (problems.empty()) { // levels with mistakes are neither drawn nor started
         const bool drawsSheet = !task.sheetFile.empty();
         if (drawsSheet)
-            writeSheet(levels, task.sheetFile);
+            writeLevelOverview(levels, task.sheetFile);
         else
             problems = startAndCheckLevels(levels); // finds mistakes that only become visible when a level starts
     }

@@ -43,7 +43,7 @@ void forEachInParallel(std::size_t count, Work work) {
 
 bool buildSounds(const fs::path& source, const fs::path& out) {
     const Songbook book = readSongbook(source);
-    for (const std::string& fault : book.faults) std::fprintf(stderr, "%s\n", fault.c_str());
+    for (const std::string& fault : book.errorMessages) std::fprintf(stderr, "%s\n", fault.c_str());
 
     fs::create_directories(out);
     std::vector<const Sound*> stale;
@@ -65,7 +65,7 @@ bool buildSounds(const fs::path& source, const fs::path& out) {
     std::sort(stale.begin(), stale.end(), [](const Sound* a, const Sound* b) { return a->length > b->length; });
 
     std::mutex output;
-    std::atomic<bool> good = book.faults.empty();
+    std::atomic<bool> good = book.errorMessages.empty();
     forEachInParallel(stale.size(), [&](std::size_t job) {
         const Sound& sound = *stale[job];
         try {
@@ -80,7 +80,7 @@ bool buildSounds(const fs::path& source, const fs::path& out) {
     // Remove the MP3 files of sounds that are no longer in `book`. If there were errors, keep all files, because sounds with
     // errors are missing in `book`, too.
     for (const auto& entry : fs::directory_iterator(out))
-        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && storedSoundHash(entry.path()))
+        if (book.errorMessages.empty() && !names.contains(entry.path().filename().string()) && storedSoundHash(entry.path()))
             fs::remove(entry.path());
     if (!stale.empty()) std::printf("soundc: created %zu of %zu sounds\n", stale.size(), book.sounds.size());
     return good;

@@ -38,7 +38,7 @@ double silenceSeconds(const Audio& audio, Side side) {
 
 // Compares the step from the last sample to the first sample with the steps between neighbouring samples. If the result is above
 // 1, the loop clicks.
-double loopClickRatio(const Audio& audio) {
+double loopClickStrength(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;
     for (std::size_t i = 1; i < near; ++i)
@@ -87,7 +87,7 @@ bool checkSounds(const fs::path& folder, const std::vector<std::string>& wanted)
 
         // Print the line of this sound.
         std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), lufs,
-                    peakDecibels, leadingSilence, trailingSilence, audio.size() > 1 ? loopClickRatio(audio) : 0, size, fault);
+                    peakDecibels, leadingSilence, trailingSilence, audio.size() > 1 ? loopClickStrength(audio) : 0, size, fault);
     }
 
     // Report the missing sounds.

@@ -163,7 +163,7 @@ void applyFilters(const Sound& sound, Audio& audio) {
 
 // Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. The power tells how loud the block is.
 // It is the mean of the squared samples. A shorter sound is a single block.
-std::vector<double> powersOfBlocks(const Audio& audio) {
+std::vector<double> signalPowerPerBlock(const Audio& audio) {
     // A new block begins every 100 ms.
     const std::size_t blockLength = millisecondsToSamples(400), distance = millisecondsToSamples(100);
     std::vector<double> powers;
@@ -213,7 +213,7 @@ double peak(const Audio& audio) {
 // together.
 double loudness(const Audio& original) {
     // Divide the sound into short blocks, and measure each block. A short sound is as loud as its loudest block.
-    const std::vector<double> powers = powersOfBlocks(applyHearingCurve(original));
+    const std::vector<double> powers = signalPowerPerBlock(applyHearingCurve(original));
     constexpr double maxShortSound = 5; // seconds
     if (original.seconds() < maxShortSound) return decibels(*std::max_element(powers.begin(), powers.end()));
 

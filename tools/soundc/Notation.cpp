@@ -13,7 +13,7 @@
 
 namespace {
 
-using Words = std::vector<std::string>;
+using StringList = std::vector<std::string>;
 
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -21,10 +21,10 @@ struct Fault : std::runtime_error {
 
 // A line of a text file in the folder art/sound, together with the lines that continue it.
 struct Line {
-    std::string fileAndLine; // name of the file and number of the line, as in "map.txt:3"
-    Words wordsBeforeColon;  // the words before the colon
-    std::string notes;       // the text after the colon
-    bool hasNotes = false;   // true if the line contains a colon
+    std::string fileAndLine;     // name of the file and number of the line, as in "map.txt:3"
+    StringList wordsBeforeColon; // the words before the colon
+    std::string notes;           // the text after the colon
+    bool hasColon = false;       // true if the line contains a colon
 };
 
 struct NumberSetting {
@@ -37,7 +37,7 @@ constexpr NumberSetting numberSettings[] = {
     {"chorus", &Instrument::chorus},     {"touch", &Instrument::velocity},   {"ring", &Instrument::minLength},
     {"hold", &Instrument::lengthFactor}, {"strum", &Instrument::strumDelay}, {"loose", &Instrument::maxTimingError},
     {"vibrato", &Instrument::vibrato},   {"up", &Instrument::transposition}, {"at", &Instrument::delay},
-    {"attack", &Instrument::attack},     {"decay", &Instrument::decay},      {"focus", &Instrument::focus},
+    {"attack", &Instrument::attack},     {"decay", &Instrument::decay},      {"focus", &Instrument::pitchClarity},
 };
 
 struct ChordQuality {
@@ -57,9 +57,9 @@ struct Chord {
     std::array<int, 4> semitones{};
 };
 
-Words split(const std::string& text) {
+StringList split(const std::string& text) {
     std::istringstream in(text);
-    Words words;
+    StringList words;
     for (std::string word; in >> word;) words.push_back(word);
     return words;
 }
@@ -103,8 +103,8 @@ double readMidiKey(const std::string& text, int& octave) {
 }
 
 // Splits a text at each `mark`. For example, "c e|g" is split at '|' into "c e" and "g".
-Words splitAt(const std::string& text, char mark) {
-    Words parts(1); // begin with one empty part
+StringList splitAt(const std::string& text, char mark) {
+    StringList parts(1); // begin with one empty part
     for (const char letter : text) {
         if (letter == mark)
             parts.emplace_back(); // begin the next part
@@ -118,7 +118,7 @@ Words splitAt(const std::string& text, char mark) {
 // which throws a Fault if there are unknown settings.
 class Settings {
 public:
-    explicit Settings(const Words& head) {
+    explicit Settings(const StringList& head) {
         for (const std::string& word : head) {
             const std::size_t equals = word.find('=');
             values_[word.substr(0, equals)] = equals == std::string::npos ? "" : word.substr(equals + 1);
@@ -150,16 +150,16 @@ void readInstrumentSettings(Settings& settings, Instrument& instrument) {
 }
 
 // A note, chord or rest in a notation file, with the time at which it begins.
-struct TimedSymbol {
+struct TimedNote {
     double start, length; // seconds
-    std::string symbol;
+    std::string noteOrChord;
     bool isFirstOfBar;
 };
 
 // Joins the notes between two brackets into one item, because together they last as long as a single note. For example, the words
 // "[c5", "d5]" and "e5" become the items "[c5 d5]" and "e5".
-Words joinNotesInBrackets(const Words& words) {
-    Words items;
+StringList joinNotesInBrackets(const StringList& words) {
+    StringList items;
     int depth = 0; // number of brackets that are open
     for (const std::string& word : words) {
         // If no bracket is open, the word begins a new item. Otherwise, it belongs to the last item.
@@ -178,8 +178,8 @@ Words joinNotesInBrackets(const Words& words) {
 // Divides a time evenly among notes, chords and rests, and adds them with their times to `slots`. A group in brackets gets as
 // much time as a single note. For example, if "c5 [d5 e5]" lasts 1 second, c5 lasts 0.5 seconds, and d5 and e5 last 0.25 seconds
 // each.
-void addTimedSymbols(const Words& words, double start, double length, std::vector<TimedSymbol>& slots) {
-    const Words items = joinNotesInBrackets(words);
+void addTimedNotes(const StringList& words, double start, double length, std::vector<TimedNote>& slots) {
+    const StringList items = joinNotesInBrackets(words);
     const double each = length / double(std::max<std::size_t>(1, items.size())); // seconds for each item
 
     for (std::size_t i = 0; i < items.size(); ++i) {
@@ -188,7 +188,7 @@ void addTimedSymbols(const Words& words, double start, double length, std::vecto
 
         // Divide the time of a group among its notes. Add any other item to the result.
         if (item.front() == '[')
-            addTimedSymbols(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
+            addTimedNotes(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
         else
             slots.push_back({start + double(i) * each, each, item, false}); // false: isFirstOfBar; the caller sets it later
     }
@@ -205,13 +205,13 @@ void removeComment(std::string& line) {
 
 // Splits the notes of a line into bars, which are separated by "|". Each bar is a list of words, such as notes and rests. The
 // word "%" repeats the previous bar.
-std::vector<Words> splitIntoBars(const std::string& notes) {
-    std::vector<Words> result;
+std::vector<StringList> splitIntoBars(const std::string& notes) {
+    std::vector<StringList> result;
     for (const std::string& part : splitAt(notes, '|')) {
-        const Words words = split(part);
+        const StringList words = split(part);
         if (words.empty()) continue; // for example before the first "|"
 
-        if (words == Words{"%"}) {
+        if (words == StringList{"%"}) {
             if (result.empty()) throw Fault("there is no bar to repeat");
             result.push_back(result.back());
         } else
@@ -248,7 +248,7 @@ private:
         try {
             work();
         } catch (const Fault& fault) {
-            songbook_.faults.push_back(line.fileAndLine + ": " + fault.what());
+            songbook_.errorMessages.push_back(line.fileAndLine + ": " + fault.what());
             hasFault_ = true;
         }
     }
@@ -259,7 +259,7 @@ private:
         for (std::string text; std::getline(in, text);) {
             ++lineNumber;
             removeComment(text);
-            const Words words = split(text);
+            const StringList words = split(text);
             if (words.empty()) continue;
             const bool continuesLine = words.front().front() == '|' && !lines.empty();
             if (continuesLine) {
@@ -270,10 +270,10 @@ private:
             line.fileAndLine = name + ":" + std::to_string(lineNumber);
             const std::size_t colon = text.find(':');
             line.wordsBeforeColon = split(text.substr(0, colon));
-            line.hasNotes = colon != std::string::npos;
-            if (line.hasNotes) line.notes = text.substr(colon + 1);
+            line.hasColon = colon != std::string::npos;
+            if (line.hasColon) line.notes = text.substr(colon + 1);
             if (line.wordsBeforeColon.empty())
-                songbook_.faults.push_back(line.fileAndLine + ": a name is missing before the colon");
+                songbook_.errorMessages.push_back(line.fileAndLine + ": a name is missing before the colon");
             else
                 lines.push_back(line);
         }
@@ -286,7 +286,7 @@ private:
             if (!phrases_.emplace(name, line.notes).second) throw Fault("there are two phrases " + name);
         } else if (line.wordsBeforeColon[0] == "instrument") {
             Instrument instrument;
-            Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
+            Settings settings(StringList(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
             ::readInstrumentSettings(settings, instrument);
             settings.rejectUnknownSettings();
             if (instrument.program < 0 && instrument.drumKey < 0 && instrument.waveform.empty())
@@ -297,7 +297,7 @@ private:
             if (!instruments_.emplace(name, instrument).second) throw Fault("there are two instruments " + name);
             std::string text;
             for (const std::string& word : line.wordsBeforeColon) text += word + " ";
-            instrumentTexts_[name] = text;
+            instrumentDefinitions_[name] = text;
         }
     }
 
@@ -307,7 +307,7 @@ private:
         if (word == "sound") return beginSound(line);
         if (sound_.name.empty()) throw Fault("there must be a line \"sound NAME\" above this line");
         if (word == "section") return beginSection(line);
-        if (!line.hasNotes) throw Fault("a colon is missing");
+        if (!line.hasColon) throw Fault("a colon is missing");
         if (word == "play")
             sectionOrder_ = split(line.notes);
         else if (word == "chords")
@@ -321,24 +321,24 @@ private:
         if (line.wordsBeforeColon.size() < 2) throw Fault("the sound needs a name");
         sound_ = {};
         sound_.name = line.wordsBeforeColon[1];
-        firstLineOfSound_ = line;
+        soundDefinition_ = line;
         sections_.clear();
         sectionOrder_.clear();
         currentSection_.clear();
         hasFault_ = false;
-        stepMilliseconds_ = 100, tempo_ = 120, beatsPerBar_ = 4, swing_ = 0.5;
+        noteStepMilliseconds_ = 100, tempo_ = 120, beatsPerBar_ = 4, swing_ = 0.5;
         if (!soundNames_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
-        Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
+        Settings settings(StringList(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
         if (std::string none; settings.readAndRemove("loop", none)) sound_.isLoop = true;
         settings.readAndRemove("loudness", sound_.loudness);
         settings.readAndRemove("treble", sound_.treble);
         settings.readAndRemove("cut", sound_.maxMilliseconds);
-        settings.readAndRemove("step", stepMilliseconds_);
+        settings.readAndRemove("step", noteStepMilliseconds_);
         settings.readAndRemove("tempo", tempo_);
         settings.readAndRemove("meter", beatsPerBar_);
         settings.readAndRemove("swing", swing_);
         settings.rejectUnknownSettings();
-        if (tempo_ <= 0 || beatsPerBar_ <= 0 || stepMilliseconds_ <= 0) throw Fault("tempo, meter and step must be above 0");
+        if (tempo_ <= 0 || beatsPerBar_ <= 0 || noteStepMilliseconds_ <= 0) throw Fault("tempo, meter and step must be above 0");
         for (const std::string& text : line.wordsBeforeColon) sound_.notationText += text + " ";
     }
 
@@ -385,7 +385,7 @@ private:
         if (sectionOrder_.empty()) sectionOrder_.push_back("");
         double start = 0;
         for (const std::string& name : sectionOrder_) {
-            runAndReportFault(firstLineOfSound_, [&] {
+            runAndReportFault(soundDefinition_, [&] {
                 const auto section = sections_.find(name);
                 if (section == sections_.end())
                     throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
@@ -410,27 +410,27 @@ private:
         for (const Line& line : section.voices) {
             runAndReportFault(line, [&] {
                 for (const std::string& word : line.wordsBeforeColon) sound_.notationText += word + " ";
-                sound_.notationText += instrumentTexts_[instrumentName(line)] + section.chords + line.notes + "\n";
+                sound_.notationText += instrumentDefinitions_[instrumentName(line)] + section.chords + line.notes + "\n";
 
                 Instrument instrument = instruments_.at(instrumentName(line));
-                Settings settings(Words(line.wordsBeforeColon.begin() + 1, line.wordsBeforeColon.end()));
+                Settings settings(StringList(line.wordsBeforeColon.begin() + 1, line.wordsBeforeColon.end()));
                 ::readInstrumentSettings(settings, instrument);
                 settings.rejectUnknownSettings();
 
-                std::vector<TimedSymbol> slots;
+                std::vector<TimedNote> slots;
                 if (barCount > 0) {
                     // If the line has fewer bars than its section, repeat the line until the section ends.
-                    const std::vector<Words> bars = splitIntoBars(line.notes);
-                    for (const Words& bar : bars) checkNoteCount(bar);
+                    const std::vector<StringList> bars = splitIntoBars(line.notes);
+                    for (const StringList& bar : bars) checkNoteCount(bar);
                     for (std::size_t i = 0; i < barCount && !bars.empty(); ++i) {
                         const std::size_t first = slots.size();
-                        addTimedSymbols(bars[i % bars.size()], double(i) * barLength, barLength, slots);
+                        addTimedNotes(bars[i % bars.size()], double(i) * barLength, barLength, slots);
                         if (slots.size() > first) slots[first].isFirstOfBar = true;
                     }
                 } else {
-                    const Words words = split(line.notes);
-                    const double lineLength = double(joinNotesInBrackets(words).size()) * stepMilliseconds_ / 1000;
-                    addTimedSymbols(words, 0, lineLength, slots);
+                    const StringList words = split(line.notes);
+                    const double lineLength = double(joinNotesInBrackets(words).size()) * noteStepMilliseconds_ / 1000;
+                    addTimedNotes(words, 0, lineLength, slots);
                     length = std::max(length, lineLength);
                 }
                 addNotes(instrument, slots, start);
@@ -441,7 +441,7 @@ private:
 
     // Throws a Fault if the number of notes in the bar does not fit the meter. All notes of a bar have the same length, which
     // must be a whole number of sixteenths. Notes in brackets count as a single note.
-    void checkNoteCount(const Words& bar) const {
+    void checkNoteCount(const StringList& bar) const {
         const int count = int(joinNotesInBrackets(bar).size());
         if (int(beatsPerBar_ * 4) % count == 0) return;
         std::string text;
@@ -451,13 +451,13 @@ private:
 
     void readChords(const std::string& text, double barLength) {
         chords_.clear();
-        std::vector<TimedSymbol> slots;
-        const std::vector<Words> written = splitIntoBars(text);
+        std::vector<TimedNote> slots;
+        const std::vector<StringList> written = splitIntoBars(text);
         for (std::size_t bar = 0; bar < written.size(); ++bar)
-            addTimedSymbols(written[bar], double(bar) * barLength, barLength, slots);
-        for (const TimedSymbol& slot : slots) {
-            if (slot.symbol == "-") continue;
-            const Words halves = splitAt(slot.symbol, '/');
+            addTimedNotes(written[bar], double(bar) * barLength, barLength, slots);
+        for (const TimedNote& slot : slots) {
+            if (slot.noteOrChord == "-") continue;
+            const StringList halves = splitAt(slot.noteOrChord, '/');
             std::size_t at = 0;
             Chord chord;
             chord.start = slot.start;
@@ -465,7 +465,7 @@ private:
             const std::string quality = halves[0].substr(at);
             const auto known = std::find_if(std::begin(chordQualities), std::end(chordQualities),
                                             [&](const ChordQuality& each) { return each.name == quality; });
-            if (known == std::end(chordQualities)) throw Fault("\"" + slot.symbol + "\" is not a chord");
+            if (known == std::end(chordQualities)) throw Fault("\"" + slot.noteOrChord + "\" is not a chord");
             chord.semitones = known->semitones;
             at = 0;
             chord.bass = halves.size() > 1 ? (readPitchClass(halves[1], at) + 12) % 12 : chord.root;
@@ -533,7 +533,7 @@ private:
         return notes;
     }
 
-    void addNotes(const Instrument& instrument, const std::vector<TimedSymbol>& slots, double start) {
+    void addNotes(const Instrument& instrument, const std::vector<TimedNote>& slots, double start) {
         auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(),
                                   [&](const Voice& each) { return each.instrument == instrument; });
         if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
@@ -547,17 +547,17 @@ private:
         // Index of the first note that belongs to the previous word. A word such as "c4+e4" stands for several notes. If the next
         // word is "-", it lengthens all these notes.
         std::size_t firstOfPreviousWord = voice->notes.size();
-        for (const TimedSymbol& slot : slots) {
+        for (const TimedNote& slot : slots) {
             const double begin = timeWithSwing(slot.start), end = timeWithSwing(slot.start + slot.length);
-            if (slot.symbol == "-") {
+            if (slot.noteOrChord == "-") {
                 for (std::size_t i = firstOfPreviousWord; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
                 continue;
             }
             firstOfPreviousWord = voice->notes.size();
-            const bool isRest = slot.symbol == ".";
+            const bool isRest = slot.noteOrChord == ".";
             if (isRest) continue;
 
-            std::string word = slot.symbol;
+            std::string word = slot.noteOrChord;
             double velocity = instrument.velocity + (slot.isFirstOfBar ? 5 : 0);
             // Each "!" after a note makes it louder, and each "?" makes it softer.
             for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
@@ -588,18 +588,18 @@ private:
     }
 
     Songbook songbook_;
-    std::map<std::string, std::string> phrases_, instrumentTexts_;
+    std::map<std::string, std::string> phrases_, instrumentDefinitions_;
     std::map<std::string, Instrument> instruments_;
     std::set<std::string> soundNames_;
 
     // These members belong to the sound that is being read.
     Sound sound_;
-    Line firstLineOfSound_;
+    Line soundDefinition_;
     std::map<std::string, Section> sections_;
     std::string currentSection_; // name of the current section; empty before the first line "section"
-    Words sectionOrder_;
+    StringList sectionOrder_;
     std::vector<Chord> chords_;
-    double stepMilliseconds_ = 0, tempo_ = 0, beatsPerBar_ = 0, swing_ = 0;
+    double noteStepMilliseconds_ = 0, tempo_ = 0, beatsPerBar_ = 0, swing_ = 0;
     bool hasFault_ = false;
 };
 

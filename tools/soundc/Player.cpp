@@ -23,7 +23,7 @@ struct MidiEvent {
     enum Kind { NoteOff, PitchBend, NoteOn };
     int sampleIndex;
     Kind kind;
-    int channel, key, value;
+    int channel, key, velocityOrBend;
 };
 
 // Must be locked while a synthesizer is created, loads its instruments or is destroyed. All synthesizers share data that
@@ -76,8 +76,8 @@ struct Synth {
     void apply(const MidiEvent& event) {
         switch (event.kind) {
         case MidiEvent::NoteOff: fluid_synth_noteoff(fluidSynth.get(), event.channel, event.key); break;
-        case MidiEvent::PitchBend: fluid_synth_pitch_bend(fluidSynth.get(), event.channel, event.value); break;
-        case MidiEvent::NoteOn: fluid_synth_noteon(fluidSynth.get(), event.channel, event.key, event.value); break;
+        case MidiEvent::PitchBend: fluid_synth_pitch_bend(fluidSynth.get(), event.channel, event.velocityOrBend); break;
+        case MidiEvent::NoteOn: fluid_synth_noteon(fluidSynth.get(), event.channel, event.key, event.velocityOrBend); break;
         }
     }
 };

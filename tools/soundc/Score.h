@@ -22,8 +22,8 @@ struct Instrument {
     double lowestChordKey = 48;     // "from": lowest MIDI key of notes from the chord, such as "1" (lowest note) or "R" (bass)
     double delay = 0;               // "at": delay of all notes
     double attack = 2;              // time until a note reaches its full volume; only if `waveform` is set
-    double decay = 0;   // time in which a note fades to 37 % of its volume; 0: does not fade; only if `waveform` is set
-    double focus = 1.5; // a higher value makes the pitch clearer; only if `waveform` is "noise"
+    double decay = 0;          // time in which a note fades to 37 % of its volume; 0: does not fade; only if `waveform` is set
+    double pitchClarity = 1.5; // a higher value makes the pitch clearer; only if `waveform` is "noise"
 
     bool operator==(const Instrument&) const = default;
 };

@@ -51,7 +51,8 @@ public:
         if (instrument_.waveform == "sine") return std::sin(twoPi * phase_);
         if (instrument_.waveform == "triangle") return 1 - 4 * std::abs(phase_ - 0.5);
         // Use two filters, because a single filter leaves too much of the other frequencies.
-        const double filtered = secondFilter_(firstFilter_(noise_.next(), hertz, instrument_.focus), hertz, instrument_.focus);
+        const double filtered =
+            secondFilter_(firstFilter_(noise_.next(), hertz, instrument_.pitchClarity), hertz, instrument_.pitchClarity);
         constexpr double amplification = 3; // the filters make the noise quieter
         return amplification * filtered;
     }

@@ -33,13 +33,13 @@
 
 namespace {
 
-constexpr int gameSocket = 3;
+constexpr int socketToGame = 3;
 
 void sendToGame(const char* what, int number = 0, const char* text = "") {
     std::string line = std::string(what) + " " + std::to_string(number) + " " + (text ? text : "");
     std::ranges::replace(line, '\n', ' ');
     line += '\n';
-    send(gameSocket, line.data(), line.size(), MSG_NOSIGNAL);
+    send(socketToGame, line.data(), line.size(), MSG_NOSIGNAL);
 }
 
 class Page {
@@ -55,14 +55,14 @@ private:
     void answerQuestion(int question, bool allowed);
     void sendAddressToGame();
 
-    struct Question {
+    struct QuestionToGame {
         WebKitPolicyDecision* decision;
         std::string newWindowAddress; // the address that the page wants to open in a new window; empty for the same window
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
-    bool isInGameWindow_ = false;
-    std::map<int, Question> unansweredQuestions_;
+    bool usesGameWindow_ = false;
+    std::map<int, QuestionToGame> unansweredQuestions_;
     int lastQuestionNumber_ = 0;
     std::string lastSentAddress_;
 };
@@ -79,21 +79,21 @@ WebKitWebView* makeWebView() {
 // Opens the window that shows the web page. Called when the game sends its first command "place". The new window lies inside the
 // window `parent` of the game. If `parent` is 0, it is a separate window.
 void Page::openWindow(Window parent) {
-    isInGameWindow_ = parent != 0;
+    usesGameWindow_ = parent != 0;
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
-    if (isInGameWindow_) gdk_set_allowed_backends("x11");
+    if (usesGameWindow_) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
 
     view_ = makeWebView();
 
     // The desktop gives a popup window no title bar and does not move it, so it can become a part of the game's window.
-    window_ = gtk_window_new(isInGameWindow_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
+    window_ = gtk_window_new(usesGameWindow_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     gtk_widget_realize(window_); // creates the X11 window, which is still invisible
 
     // Move the new window into the window of the game.
-    if (isInGameWindow_) {
+    if (usesGameWindow_) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
     }
@@ -152,7 +152,7 @@ void Page::connectSignals() {
 // Gives the keyboard focus to the page. If the page is inside the game window, the window manager does not do this.
 void Page::takeKeyboardFocus() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
-    if (!isInGameWindow_) return;
+    if (!usesGameWindow_) return;
     GdkWindow* const own = gtk_widget_get_window(window_);
     gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // XSetInputFocus fails if the game window is minimised
     XSetInputFocus(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), RevertToParent, CurrentTime);
@@ -171,7 +171,7 @@ void Page::executePlaceCommand(std::istream& words) {
 
     // Move and resize the page. The game sends pixels, but GTK expects larger units on screens with a high resolution.
     const int scale = gtk_widget_get_scale_factor(window_);
-    if (isInGameWindow_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale); // the desktop places a separate window
+    if (usesGameWindow_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale); // the desktop places a separate window
     gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
     gtk_widget_show_all(window_);
 }
@@ -213,7 +213,7 @@ void Page::answerQuestion(int number, bool allowed) {
     // Find the question.
     const auto found = unansweredQuestions_.find(number);
     if (found == unansweredQuestions_.end()) return;
-    const Question question = found->second;
+    const QuestionToGame question = found->second;
 
     // Tell WebKit to load the address or to ignore it. WebKit must never open a new window, because there is only one window.
     const bool opensNewWindow = !question.newWindowAddress.empty();
@@ -263,7 +263,7 @@ gboolean readCommands(int, GIOCondition, void* page) {
 
     // Read what the game has sent.
     char bytes[4096];
-    const ssize_t size = read(gameSocket, bytes, sizeof bytes);
+    const ssize_t size = read(socketToGame, bytes, sizeof bytes);
     if (size <= 0) std::_Exit(0); // the game has ended or has closed the page
     received.append(bytes, std::size_t(size));
 
@@ -281,7 +281,7 @@ gboolean readCommands(int, GIOCondition, void* page) {
 int main() {
     // Do not let child processes inherit the channel. If this call fails, there is no channel, so the game has not started this
     // program.
-    if (fcntl(gameSocket, F_SETFD, FD_CLOEXEC) != 0) {
+    if (fcntl(socketToGame, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;
     }
@@ -289,6 +289,6 @@ int main() {
     // Whenever the game sends something or closes the channel, call readCommands(). This function also ends the program when the
     // game has closed the channel, because g_main_loop_run() never returns.
     Page page;
-    g_unix_fd_add(gameSocket, GIOCondition(G_IO_IN | G_IO_HUP), readCommands, &page);
+    g_unix_fd_add(socketToGame, GIOCondition(G_IO_IN | G_IO_HUP), readCommands, &page);
     g_main_loop_run(g_main_loop_new(nullptr, false));
 }

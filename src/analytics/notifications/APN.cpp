@@ -19,11 +19,11 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
-std::function<void()> onNextSend; // set by subscribe(); called once, when the game next sends data to the push server
+std::function<void()> beforeNextSend; // set by subscribe(); called once, when the game next sends data to the push server
 
 bool& isTokenOnServer = APN::isInited; // a clearer name for this variable
 
-struct PushListener : rt::Owner {
+struct PushListener : rt::CallbackOwner {
     void onToken(rt::Event& event) {
         APN::token = event.data.text();
         APN::sendPushToken();
@@ -37,7 +37,7 @@ struct PushListener : rt::Owner {
 
 // Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
 // game sends it to our servers.
-void requestToken() {
+void requestPushToken() {
     // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
     PushNotifications& push = *rt::device().pushNotifications;
     const bool hasToken = !APN::token.empty();
@@ -46,7 +46,7 @@ void requestToken() {
     // Listen for the device's answer, and for taps on notifications.
     static PushListener listener; // a second call of requestToken() does not add these functions again
     push.on(PushNotifications::TOKEN_RECEIVED, &listener, &PushListener::onToken);
-    push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
+    push.on(PushNotifications::TOKEN_REFUSED, &listener, &PushListener::onRefused);
     push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
 
     // Ask for the token.
@@ -91,12 +91,12 @@ void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return; // the address is not loaded yet
 
     // The caller of subscribe() may have passed a function that must be called now, but only once. Call it, and forget it.
-    if (const auto onSend = std::exchange(onNextSend, {})) onSend();
+    if (const auto onSend = std::exchange(beforeNextSend, {})) onSend();
 
     // Send the player's data, and the token if it has already arrived.
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
-    rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
+    rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentCallbackOwner(),
                     [sent = token](const rt::HttpResult& result) {
                         // Called when the request has ended. Remember whether the server has the token.
                         if (!result.ok) {
@@ -112,8 +112,8 @@ void APN::sendPushToken() {
 }
 
 void APN::subscribe(std::function<void()> onDone) {
-    onNextSend = std::move(onDone);
-    requestToken();
+    beforeNextSend = std::move(onDone);
+    requestPushToken();
 }
 
 } // namespace hollyfen

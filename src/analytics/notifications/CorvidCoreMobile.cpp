@@ -48,7 +48,7 @@ constexpr NotificationKind notificationKinds[] = {
 
 // The kinds of notifications that the player allows.
 struct AllowedNotifications {
-    bool lives, wheelOfFortune, quests, purchases, any;
+    bool lifeRemindersOn, wheelRemindersOn, questRemindersOn, purchaseRemindersOn, remindersOn;
 
     static AllowedNotifications fromSettings() {
         // Each setting is stored under the number of its row in PushSettingDialogMobile. There is no row for disabled quests.
@@ -59,11 +59,11 @@ struct AllowedNotifications {
         };
         const bool hasQuests = Connection::IS_QUESTS_ENABLE;
         const int rowAfterQuests = hasQuests ? 3 : 2;
-        return {.lives = isRowAllowed(0),
-                .wheelOfFortune = isRowAllowed(1),
-                .quests = hasQuests && isRowAllowed(2),
-                .purchases = isRowAllowed(rowAfterQuests),
-                .any = isRowAllowed(rowAfterQuests + 1)};
+        return {.lifeRemindersOn = isRowAllowed(0),
+                .wheelRemindersOn = isRowAllowed(1),
+                .questRemindersOn = hasQuests && isRowAllowed(2),
+                .purchaseRemindersOn = isRowAllowed(rowAfterQuests),
+                .remindersOn = isRowAllowed(rowAfterQuests + 1)};
     }
 };
 
@@ -134,14 +134,14 @@ void CorvidCoreMobile::cancelAFKLocalPushes() {
 void CorvidCoreMobile::initAFKLocalPushes() {
     // Stop if the device shows no notifications, or if the player has switched them off.
     const AllowedNotifications allowed = AllowedNotifications::fromSettings();
-    if (!enabled_ || !allowed.any) return;
+    if (!enabled_ || !allowed.remindersOn) return;
 
     // Plan a notification for the moment when all lives have refilled. Example: two lives are missing, and the next life comes in
     // 10 minutes. Each further life takes 25 minutes, so all lives have refilled in 35 minutes. This notification may also appear
     // at night.
     const User& player = Main::player;
     const int missingLives = player.max_life - player.life;
-    if (allowed.lives && missingLives > 0)
+    if (allowed.lifeRemindersOn && missingLives > 0)
         localPush(LOCALPUSH_LIFES, (missingLives - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     // Collect all other reminders in a plan. The plan makes sure that no reminder appears at night, and that there are some hours
@@ -149,9 +149,9 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     ReminderPlan plan;
     addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
     addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
-    if (allowed.wheelOfFortune) planWheelReminder(plan);
-    if (allowed.quests) planQuestReminders(plan);
-    if (allowed.purchases) planPurchaseReminders(plan);
+    if (allowed.wheelRemindersOn) planWheelReminder(plan);
+    if (allowed.questRemindersOn) planQuestReminders(plan);
+    if (allowed.purchaseRemindersOn) planPurchaseReminders(plan);
 
     // Pass the planned reminders to the device, which shows them at the right time.
     for (const auto& [id, seconds] : plan.reminders()) localPush(id, seconds);

@@ -9,7 +9,7 @@ namespace hollyfen {
 class ReminderPlan;
 
 // When the player leaves the game, schedules reminders to come back. Cancels the reminders when the player returns.
-class CorvidCoreMobile : public rt::Owner {
+class CorvidCoreMobile : public rt::CallbackOwner {
 public:
     static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
                          LOCALPUSH_LAST_WHEEL_TURN_TIME = 320, LOCALPUSH_QUEST_NEW = 210, LOCALPUSH_QUEST_DONE = 220,

@@ -18,7 +18,7 @@ std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const {
 
 // Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
 // during the night. `seconds` and the result are times in seconds, counted from the creation of this plan.
-std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
+std::int64_t ReminderPlan::addHours(std::int64_t seconds, int hours) const {
     const std::int64_t duration = hours * Timestamp::HOUR;
     const std::int64_t end = seconds + duration;
 
@@ -34,7 +34,7 @@ std::int64_t ReminderPlan::timeTrim(std::int64_t seconds) const {
     const bool isDaytime = hour >= MIN_HOUR && hour < MAX_HOUR;
     if (isDaytime) return seconds;
     const int hoursUntilMorning = hour < MIN_HOUR ? MIN_HOUR - hour : 24 - hour + MIN_HOUR;
-    return addClockHours(seconds, hoursUntilMorning);
+    return addHours(seconds, hoursUntilMorning);
 }
 
 void ReminderPlan::add(int id, std::int64_t seconds) {

@@ -30,7 +30,7 @@ public:
 
 private:
     std::int64_t toLocalTime(std::int64_t seconds) const; // returns seconds since 1970 in the player's time zone
-    std::int64_t addClockHours(std::int64_t seconds, int hours) const;
+    std::int64_t addHours(std::int64_t seconds, int hours) const;
 
     std::int64_t creationTime_ = std::int64_t(rt::wallClock()); // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> remindersByDay_;

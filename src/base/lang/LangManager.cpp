@@ -2,10 +2,10 @@
 
 #include "assets/Res.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/GameUtils.h"
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
-#include "base/Shell.h"
 #include "base/Timestamp.h"
 #include "base/VersionGame.h"
 #include "base/lang/TextKey.h"
@@ -74,7 +74,7 @@ void parseLang(const std::string& file) {
 // - 0: after 1, 21, 31 ...
 // - 1: after 2, 3, 4, 22 ...
 // - 2: after all other numbers, such as 5, 11, 12 and 20
-std::size_t pluralFormAfter(int number) {
+std::size_t pluralFormIndex(int number) {
     const int lastDigit = number % 10, lastTwoDigits = number % 100;
     const bool isTeen = lastTwoDigits >= 11 && lastTwoDigits <= 19;
     if (lastDigit == 1 && !isTeen) return 0;
@@ -109,10 +109,10 @@ void LangManager::load(const std::string& wanted) {
     if (installed != Res::langData.end()) return parseLang(installed->second);
 
     // Otherwise, download the file from a server. If this is impossible, use English.
-    const std::string serverUrl = Shell::get().languageFilesUrl();
+    const std::string serverUrl = GameApi::get().languageFilesUrl();
     if (serverUrl.empty()) return loadEnglishInstead("No server for languages is set");
     const std::string url = VersionGame::doAntiCache(serverUrl + code + ".xml"); // adds the game's version to the URL
-    languageRequest = rt::http().get(url, rt::permanentOwner(), [](const rt::HttpResult& result) {
+    languageRequest = rt::http().get(url, rt::permanentCallbackOwner(), [](const rt::HttpResult& result) {
         if (result.ok)
             parseLang(result.body);
         else
@@ -204,7 +204,7 @@ std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) 
 // `number` replaces the placeholder in the text. If `number` is negative, the last level that the player has won is used.
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
     const std::string text = getSexText(getRandomTagFrom(keys), sex);
-    const int lastWonLevel = Shell::get().playerLevel() - 1;
+    const int lastWonLevel = GameApi::get().playerLevel() - 1;
     return fillPlaceholders(text, {rt::Value(number >= 0 ? number : lastWonLevel)});
 }
 
@@ -214,7 +214,7 @@ std::string LangManager::getForms(int number, const std::vector<std::string>& ke
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
-    const std::size_t form = pluralFormAfter(number);
+    const std::size_t form = pluralFormIndex(number);
     return form < forms.size() ? forms[form] : forms[0];
 }
 
@@ -224,7 +224,7 @@ namespace {
 // is used after the numbers 1, 2 and 5.
 std::string durationWord(int count, const char* afterOne, const char* afterTwo, const char* afterFive) {
     const char* const keys[] = {afterOne, afterTwo, afterFive};
-    return LangManager::get(keys[pluralFormAfter(std::abs(count % 100))]);
+    return LangManager::get(keys[pluralFormIndex(std::abs(count % 100))]);
 }
 
 } // namespace
@@ -262,7 +262,7 @@ std::string LangManager::getLanguageOfPriority() {
 
     // Second choice: any language other than English that the player has chosen in the social network. It need not be in the list
     // above.
-    const std::string networkLanguage = Shell::get().socialNetworkLanguage(); // empty if the player is not logged in
+    const std::string networkLanguage = GameApi::get().socialNetworkLanguage(); // empty if the player is not logged in
     const bool isHelpful = !networkLanguage.empty() && networkLanguage != EN;
 
     // Third choice: the language in which the game shows its texts.

@@ -143,7 +143,7 @@ void SoundManager::playAmbientSound(const std::string& id) {
 
     // Start the sound, and remember its channel, so that the sound can be stopped later.
     try {
-        ambientChannels[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, endless);
+        ambientChannels[id] = rt::sound().play(Res::get(id).fileName, SOUND_VOLUME, endless);
     } catch (const std::exception&) { // Res::get() has not found the sound
         Log::e("Sound not found:", id);
     }

@@ -1,6 +1,6 @@
 #include "level/animations/BoxExplosionAnimation.h"
 
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/field/BubbleField.h"
@@ -37,7 +37,7 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
     animationClock()
         .tween(cloud, FLY_TIME)
         .moveXTo(to.x)
-        .onUpdate(callbackUnlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
+        .onUpdate(callbackWhileAlive([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
         .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "data/CellType.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "runtime/anim/Clock.h"
 
@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double fadeSeconds = 0.4, grownScale = 1.2, fadedAlpha = 0.4;
 constexpr rt::Point pictureOffset{-20, -15}; // top left corner of the picture, relative to the top left corner of the cell

@@ -32,7 +32,7 @@ void CollectItemAnimation::fly(double durationFactor) {
     // place on the screen.
     PivotPoint::center(*item_); // the item grows and shrinks around its middle
     if (item_->parent() && item_->parent() != flightLayer_.get()) {
-        const rt::Point place = item_->parent()->convertPoint(item_->position(), *flightLayer_.get());
+        const rt::Point place = item_->parent()->localToOther(item_->position(), *flightLayer_.get());
         flightLayer_->add(item_);
         item_->setPosition(place.x, place.y);
     }

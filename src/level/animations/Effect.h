@@ -26,7 +26,7 @@ protected:
     // Returns a callback that runs `call`, but does nothing after this effect has ended. Use it for functions to which you cannot
     // pass an owner, such as Tween::onUpdate().
     template <class Call>
-    auto callbackUnlessEnded(Call call) const {
+    auto callbackWhileAlive(Call call) const {
         return [life = weakRef(), call = std::move(call)] {
             if (life) call();
         };

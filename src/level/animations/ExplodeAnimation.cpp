@@ -12,19 +12,19 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BaseBall::SIZE;
-constexpr double farBlastReach = 5 * cellSize, nearBlastReach = 2 * cellSize;
+constexpr double farBlastRadius = 5 * cellSize, nearBlastRadius = 2 * cellSize;
 constexpr double farBlastStrength = 0.3;
 // When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
 // So pushFactorOfFarBlast() calculates as if they were 81 pixels away from the centre, not 71.
-constexpr double adjustedNeighbourDistance = 81;
+constexpr double minDistanceFromBlast = 81;
 
 constexpr double popTimeShare = 0.1, popScale = 1.2;
 
 // The following two functions return the factor by which a blast increases the distance between a piece and the centre.
-double pushFactorOfNearBlast(double distance) { return nearBlastReach / distance; }
+double pushFactorOfNearBlast(double distance) { return nearBlastRadius / distance; }
 double pushFactorOfFarBlast(double distance) {
-    if (distance == cellSize) distance = adjustedNeighbourDistance;
-    return farBlastStrength * farBlastReach * farBlastReach / (distance * distance);
+    if (distance == cellSize) distance = minDistanceFromBlast;
+    return farBlastStrength * farBlastRadius * farBlastRadius / (distance * distance);
 }
 
 // Enlarges the piece quickly, and then lets it shrink back. `seconds`: duration of both together.
@@ -47,7 +47,7 @@ void ExplodeAnimation::defineVulnerableItems() {
 // their flight. `range`: how far they fly.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range) {
     moveSurroundingPiecesToFront();
-    for (const BallPtr& piece : movablePieces()) throwAway(*piece, centre, seconds, range);
+    for (const BallPtr& piece : movablePieces()) pushAway(*piece, centre, seconds, range);
 }
 
 std::vector<BallPtr> ExplodeAnimation::surroundingPieces() const {
@@ -74,7 +74,7 @@ void ExplodeAnimation::moveToFront(const BallPtr& piece) {
 }
 
 // Lets a piece fly away from the centre of an explosion. `seconds`: duration of the flight. `range`: how far the piece flies.
-void ExplodeAnimation::throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range) {
+void ExplodeAnimation::pushAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range) {
     PivotPoint::setToPoint(piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
 
     // Let the piece fly on a straight line away from the centre. With a factor of 2, for example, it ends twice as far away as

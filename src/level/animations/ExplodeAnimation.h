@@ -24,7 +24,7 @@ private:
     // Returns the pieces in the affected cells, from the last cell to the first. Frozen pieces are missing, because they cannot
     // move.
     std::vector<BallPtr> surroundingPieces() const;
-    static void throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range);
+    static void pushAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range);
 };
 
 } // namespace hollyfen

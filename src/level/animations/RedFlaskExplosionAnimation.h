@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/FlaskExplosionAnimation.h"
 
 namespace hollyfen {

@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
@@ -71,12 +71,12 @@ void RemixGroundAnimation::hidePieces() {
     holes_->dispose();
     if (pieces_.empty()) return finish();
     for (const BallPtr& piece : pieces_) piece->setVisible(false);
-    rt::clock().afterSeconds(hiddenSeconds, this, [this] { raisePieces(); });
+    rt::clock().afterSeconds(hiddenSeconds, this, [this] { showPieces(); });
 }
 
 // When the pieces are shuffled, they sink into the ground and come up in their new cells. Called when they have sunk. Lets them
 // come up.
-void RemixGroundAnimation::raisePieces() {
+void RemixGroundAnimation::showPieces() {
     double longest = 0; // seconds until the last piece has come up
     for (const BallPtr& piece : pieces_) {
         // Each piece needs a different time. Use rt::gameplayRandom(), because this time also changes the duration of the turn.

@@ -20,7 +20,7 @@ private:
     void sinkPiece(const BallPtr& piece);
     void shakePieces();
     void hidePieces();
-    void raisePieces();
+    void showPieces();
     void finish();
 
     std::vector<BallPtr> pieces_;

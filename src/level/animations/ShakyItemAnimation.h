@@ -6,7 +6,7 @@
 namespace hollyfen {
 
 // Lets a picture wobble. Each call of start() plays the wobble once.
-class ShakyItemAnimation : public rt::Dispatcher {
+class ShakyItemAnimation : public rt::EventDispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
     explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}

@@ -32,8 +32,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
 
     // Start the first wave now, and another wave every ten seconds. Use rt::clock() for this, because it stands still while the
     // game is in the background. rt::timers() would continue to create flakes.
-    startWave();
-    rt::clock().everySeconds(TIME_TO_CREATE, this, [this] { startWave(); });
+    dropFlakes();
+    rt::clock().everySeconds(TIME_TO_CREATE, this, [this] { dropFlakes(); });
 }
 
 void SnowAnimation::upLayer() {
@@ -44,7 +44,7 @@ void SnowAnimation::upLayer() {
 }
 
 // Called every ten seconds while it snows. Lets a number of flakes fall.
-void SnowAnimation::startWave() {
+void SnowAnimation::dropFlakes() {
     for (int i = 0; i < flakesPerWave_; ++i) {
         // Use a flake that has already fallen. If there is none, create a new flake.
         rt::PicturePtr flake;

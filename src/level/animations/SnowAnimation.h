@@ -24,7 +24,7 @@ protected:
     void onShutDown() override { layer_->dispose(); }
 
 private:
-    void startWave();
+    void dropFlakes();
     void dropFlake(rt::Picture& flake);
 
     const int flakesPerWave_;

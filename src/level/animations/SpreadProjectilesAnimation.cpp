@@ -53,7 +53,7 @@ void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, 
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
         .rotateTo(rt::visualRandom().between(-maxRotation, maxRotation))
-        .onUpdate(callbackUnlessEnded([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
+        .onUpdate(callbackWhileAlive([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
 
     // At the same time, let it grow during the first half of the flight, and shrink during the second half. This looks like an
     // arc towards the player. When the projectile has landed, onProjectileFallCompleteHandler() removes it.

@@ -1,7 +1,7 @@
 #include "level/animations/ThrowSnowballAnimation.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/field/BubbleField.h"
 #include "toolkit/particles/ParticleManager.h"
@@ -58,8 +58,8 @@ void ThrowSnowballAnimation::land() {
 
     // Let the snowball grow and fade quickly. Then it removes itself.
     rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scaleTo(enlargedScale).alphaTo(0).onComplete([this] {
-        const rt::DisplayPtr self = sharedPointer(); // keeps this object alive: a listener of COMPLETE may release it
-        dispatch(COMPLETE);                          // lets the next snowball fly
+        const rt::DisplayObjectPtr self = sharedPointer(); // keeps this object alive: a listener of COMPLETE may release it
+        dispatch(COMPLETE);                                // lets the next snowball fly
         dispose();
     });
 }

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    // Creates a piece from its code, see PieceCode. The piece has no position yet. It draws its image when it is added to the
+    // Creates a piece from its code, see PieceInfo. The piece has no position yet. It draws its image when it is added to the
     // stage.
     static BallPtr createBall(int pieceCode);
 };

@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
 #include "data/LevelCodes.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallTextureName.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/BugBall.h"
@@ -15,7 +15,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugPictures(Root3dAsset::ATLAS_BUG);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugPictures(Root3dAsset::ATLAS_BUG);
 
 constexpr double sandWormTextureScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugFrameRate = 18;
@@ -35,14 +35,14 @@ constexpr PieceTextureName pieceTextureNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Pieces without a PieceClip have a still picture, except bugs, see makeIdleClip().
-struct PieceClip {
+// The idle animation of one type of piece. Pieces without a PieceAnimation have a still picture, except bugs, see makeIdleClip().
+struct PieceAnimation {
     int type;
     const char* nameSuffix; // the names of the frames begin with the piece's texture name plus this text
     double frameRate;
     ClipPlayback playback;
 };
-constexpr PieceClip pieceClips[] = {
+constexpr PieceAnimation pieceAnimations[] = {
     {BallType::PEPPERBOX, "", 15, ClipPlayback::Loop},
     {BallType::FLASK_GREEN, "", 15, ClipPlayback::Loop},
     {BallType::FLASK_RED, "", 15, ClipPlayback::Loop},
@@ -79,8 +79,8 @@ std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, doub
 // Returns the clip of a piece that is animated while it lies on the field, for example a flask; null: the piece has a still
 // picture.
 std::shared_ptr<rt::FrameClip> makeIdleClip(int type, int subtype) {
-    const auto clip = std::ranges::find(pieceClips, type, &PieceClip::type);
-    if (clip != std::end(pieceClips))
+    const auto clip = std::ranges::find(pieceAnimations, type, &PieceAnimation::type);
+    if (clip != std::end(pieceAnimations))
         return makeClip(pictures.frames(BallImage::getClassName(type) + clip->nameSuffix), clip->frameRate, clip->playback);
     if (subtype == BallSubtype::BUG_BALL)
         return makeClip(bugPictures.frames(bugFramePrefix(type, "idle")), bugFrameRate, ClipPlayback::Loop);
@@ -103,7 +103,7 @@ std::string BallImage::getClassName(int type) {
     if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
     const auto found = std::ranges::find(pieceTextureNames, type, &PieceTextureName::type);
     if (found != std::end(pieceTextureNames)) return found->name;
-    const PieceCode* const piece = PieceCode::find(type);
+    const PieceInfo* const piece = PieceInfo::find(type);
     return piece ? piece->name : std::string();
 }
 

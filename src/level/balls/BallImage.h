@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/anim/FrameClip.h"
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/display/Sprite.h"
 
 namespace hollyfen {

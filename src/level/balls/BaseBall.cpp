@@ -26,9 +26,9 @@ namespace {
 constexpr double moveSeconds = 0.12; // at normal speed
 constexpr int jumpHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
-constexpr int turnDelayAfterTransform = 50; // milliseconds from the start of a transformation until doTransform() reports its end
+constexpr int delayAfterTransform = 50; // milliseconds from the start of a transformation until doTransform() reports its end
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
-constexpr double pieceSizeDivisorWhileMoving = 3, pieceSizeDivisorAtRelease = 4;
+constexpr double swipeSensitivityDuringTouch = 3, swipeSensitivityAtRelease = 4;
 
 // Called when a vegetable becomes a super vegetable, for example because five of them form a line. Returns its new subtype. For
 // example, a tomato becomes a super tomato.
@@ -74,15 +74,15 @@ bool BaseBall::isMovable() const {
 }
 
 bool BaseBall::isStorage() const {
-    return type == BallType::STORAGE_PART || PieceCode::hasTrait(type, PieceCode::COLLECTS_PIECES);
+    return type == BallType::STORAGE_PART || PieceInfo::hasTrait(type, PieceInfo::COLLECTS_PIECES);
 }
 
 bool BaseBall::isSuper() const {
     return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
 }
 
-bool BaseBall::isMatchable() const { return PieceCode::hasTrait(type, PieceCode::MATCHABLE); }
-bool BaseBall::hasHitPoints() const { return PieceCode::hasTrait(type, PieceCode::HAS_HIT_POINTS); }
+bool BaseBall::isMatchable() const { return PieceInfo::hasTrait(type, PieceInfo::MATCHABLE); }
+bool BaseBall::hasHitPoints() const { return PieceInfo::hasTrait(type, PieceInfo::HAS_HIT_POINTS); }
 
 std::string BaseBall::toString() const {
     return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");
@@ -196,7 +196,7 @@ void BaseBall::doTransform(int subtype) {
     transformWithoutEvent(subtype);
 }
 
-void BaseBall::reportTransformEnd() { reportTransformEndAfter(turnDelayAfterTransform); }
+void BaseBall::reportTransformEnd() { reportTransformEndAfter(delayAfterTransform); }
 
 void BaseBall::reportTransformEndAfter(int delay) {
     rt::timers().afterMilliseconds(delay, BubbleField::getInstance(),
@@ -343,14 +343,14 @@ void BaseBall::onTouch(rt::TouchEvent& event) {
         // The finger moves. If it has moved far enough, this is a swipe.
         press_->fingerMovement = press_->fingerMovement + event.touch.movementIn(*parent());
         const Press press = *press_;
-        if (!isSwipe(press.fingerMovement, pieceSizeDivisorWhileMoving)) return;
+        if (!isSwipe(press.fingerMovement, swipeSensitivityDuringTouch)) return;
         press_.reset(); // so that the player must press the piece again before the next swipe
         reportSwipe(press);
     } else if (press_ && event.ended()) {
         // The player lifts the finger. Now a shorter movement is enough for a swipe.
         const Press press = *press_;
         press_.reset();
-        if (!event.touch.cancelled && isSwipe(press.fingerMovement, pieceSizeDivisorAtRelease)) reportSwipe(press);
+        if (!event.touch.cancelled && isSwipe(press.fingerMovement, swipeSensitivityAtRelease)) reportSwipe(press);
     }
 }
 

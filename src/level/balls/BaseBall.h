@@ -165,8 +165,8 @@ private:
     void addTAura();
     void addLAura();
     void addAura(const Aura& aura);
-    void addObjectInFrontOfImage(const rt::DisplayPtr& object);
-    void addObjectBehindShadow(const rt::DisplayPtr& object);
+    void addObjectInFrontOfImage(const rt::DisplayObjectPtr& object);
+    void addObjectBehindShadow(const rt::DisplayObjectPtr& object);
     void cleanAura();
     void changeExtraValue(int& storedValue, int newValue);
     void updateExtraValueView();

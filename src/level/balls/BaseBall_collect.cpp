@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int turnDelayAfterCollect = 200, turnDelayAfterElimination = 100; // milliseconds
+constexpr int delayAfterCollect = 200, delayAfterElimination = 100; // milliseconds
 constexpr int badgeFlightDelay = 300;
 constexpr double badgeGrowSeconds = 0.3, badgeScale = 1.5;
 
@@ -33,7 +33,7 @@ void BaseBall::collect() {
     finalizeBaseBallCollect(); // despite its name, only starts the animation with which the piece leaves the field
     trackGPQuests();           // counts the piece for the quests of the device's game services
     // The turn does not wait for the animation. It continues when finalizeBubbleAction() reports that the piece is collected.
-    rt::timers().afterMilliseconds(turnDelayAfterCollect, BubbleField::getInstance(),
+    rt::timers().afterMilliseconds(delayAfterCollect, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
@@ -81,7 +81,7 @@ void BaseBall::playDestroy() {
 
 // Only reports that the ingredient has been collected. It leaves the field by itself, see IngredientBall::finishFalling().
 void BaseBall::hideIngridentOnBottom() {
-    rt::timers().afterMilliseconds(turnDelayAfterElimination, BubbleField::getInstance(),
+    rt::timers().afterMilliseconds(delayAfterElimination, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
@@ -111,7 +111,7 @@ void BaseBall::collectExtraTime() {
     // Create the copy in front of the badge. The copy is brighter, and grows.
     const auto copy = rt::make<ExtraValueCounter>();
     copy->setValue(extraValueTotal());
-    const rt::Point place = convertPoint(extraValueBadge_->position(), *parent());
+    const rt::Point place = localToOther(extraValueBadge_->position(), *parent());
     copy->setPosition(place.x, place.y);
     copy->setBlend(rt::Blend::Screen);
     parent()->add(copy);

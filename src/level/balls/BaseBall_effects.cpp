@@ -1,7 +1,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
+#include "level/AtlasTextures.h"
 #include "level/BubbleMain.h"
-#include "level/LevelPictures.h"
 #include "level/animations/ShakyItemAnimation.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double halfCell = BaseBall::SIZE / 2.0;
 // shadowFractionInsideCell: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell
@@ -96,12 +96,12 @@ void BaseBall::addAura(const Aura& aura) {
     addObjectBehindShadow(backAura_);
 }
 
-void BaseBall::addObjectInFrontOfImage(const rt::DisplayPtr& object) {
+void BaseBall::addObjectInFrontOfImage(const rt::DisplayObjectPtr& object) {
     const bool hasImage = currentImage && currentImage->parent() == this;
     addAt(object, hasImage ? indexOf(*currentImage) + 1 : childCount());
 }
 
-void BaseBall::addObjectBehindShadow(const rt::DisplayPtr& object) {
+void BaseBall::addObjectBehindShadow(const rt::DisplayObjectPtr& object) {
     const bool hasImage = currentImage && currentImage->parent() == this;
     addAt(object, hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0); // the shadow is directly behind the image
 }
@@ -231,7 +231,7 @@ void BaseBall::animateExtraValueGrow() {
 void BaseBall::addEffectPreciousCollect() {
     // The flash must outlive the piece. So add it to the piece's parent, not to the piece.
     if (!parent()) return;
-    const rt::Point centre = convertPoint({halfCell, halfCell}, *parent());
+    const rt::Point centre = localToOther({halfCell, halfCell}, *parent());
     ParticleManager::createParticles(*parent(), "setParamsDestroyBall", centre.x, centre.y);
 
     // Create the flash in the middle of the piece: small, bright and rotated by a random angle.

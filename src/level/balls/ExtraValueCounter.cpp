@@ -2,14 +2,14 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 
 namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 constexpr double leafScale = 0.933 / (BallImage::TEXTURE_SCALE_ATLAS_MAIN * 1.1);
 constexpr double textSize = 20, textBoxSize = 30, textX = 10;

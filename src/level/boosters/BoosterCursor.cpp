@@ -3,7 +3,7 @@
 #include "app/Main.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/boosters/BoosterCursorView.h"
 #include "level/boosters/BoosterLesson.h"
 #include "level/boosters/BoosterLocust.h"
@@ -53,7 +53,7 @@ const char* trailParticlesOf(int booster) {
 
 // Called when the cursor has reached the right cell for the first time. Shows the player the button that uses the booster.
 void explainAcceptButton(const BoosterLesson& lesson) {
-    lesson.keepCursorInPlace(); // from now on, the cursor follows the player's taps, but not a dragged finger
+    lesson.markTargetReached(); // from now on, the cursor follows the player's taps, but not a dragged finger
     HelperHF::addHintToAcceptBoosterBtn();
 }
 
@@ -80,12 +80,12 @@ void BoosterCursor::onCreated() {
     on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);                     // starts to create particles behind the cursor
     on(REMOVED_FROM_STAGE, this, &BoosterCursor::dispose);
 
-    pointAt(nullptr); // null: start near the middle of the top row
+    moveToCell(nullptr); // null: start near the middle of the top row
 }
 
 // Creates the picture of the cursor. The cursor shows the booster that the player has selected, above the cell at which the
 // player aims.
-rt::DisplayPtr BoosterCursor::makePicture() const {
+rt::DisplayObjectPtr BoosterCursor::makePicture() const {
     // In the atlases, some boosters are drawn larger than others. This scale makes all cursors equally large.
     const double scale = pictureScale / Booster::atlasScale(boosterId_);
 
@@ -157,7 +157,7 @@ void BoosterCursor::onShown() {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player has already chosen a target
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr;
     const rt::Point start = lesson ? lesson->cursorStart : pointInMiddleCell;
-    pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
+    moveToCell(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
 // Returns the cell at which a new cursor starts, near the middle of the top row; null: the accept button covers this place.
@@ -169,22 +169,22 @@ BubbleCell* BoosterCursor::firstCell() const {
 }
 
 // Moves the cursor to this cell. If `cell` is null, moves it to its first cell, near the middle of the top row.
-void BoosterCursor::pointAt(BubbleCell* cell) {
+void BoosterCursor::moveToCell(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
     if (!cell) return; // a button covers the first cell, so the cursor stays where it is
 
     chosenCell_ = cell;
-    helpDuringLesson(); // only if the tutorial explains this booster
+    chooseTutorialCell(); // only if the tutorial explains this booster
     glideToCell();
 }
 
 // In some levels, the tutorial teaches the player to use a booster on a certain cell, the lesson's cell. Called each time the
 // booster's cursor moves to a cell. If this is the lesson's cell, helps the player.
-void BoosterCursor::helpDuringLesson() {
+void BoosterCursor::chooseTutorialCell() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isLessonCell(*chosenCell_);
+    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isTutorialCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
     if (!lesson->wasShown) {
@@ -222,7 +222,7 @@ void BoosterCursor::glideToCell() {
 
 void BoosterCursor::onResize() {
     glideTarget_ = nullptr; // the cell is now at another place of the screen, so the cursor must move there
-    pointAt(chosenCell_);
+    moveToCell(chosenCell_);
 }
 
 } // namespace hollyfen

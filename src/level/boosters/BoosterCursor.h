@@ -15,18 +15,18 @@ public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);
     void show(); // lets the cursor appear and then move to a cell near the middle of the field
     void hide() { dispose(); }
-    void pointAt(BubbleCell* cell); // moves the cursor to this cell; null: to the cursor's start cell, see firstCell()
+    void moveToCell(BubbleCell* cell); // moves the cursor to this cell; null: to the cursor's start cell, see firstCell()
     BubbleCell* cell() const { return chosenCell_; }
 
 protected:
     void onCreated() override;
 
 private:
-    rt::DisplayPtr makePicture() const;
+    rt::DisplayObjectPtr makePicture() const;
     BubbleCell* firstCell() const;
     void leaveTrail();
     rt::SpritePtr addTrailLayer();
-    void helpDuringLesson();
+    void chooseTutorialCell();
     void glideToCell();
     void onShown();
     void onResize();

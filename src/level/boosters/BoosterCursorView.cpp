@@ -31,7 +31,7 @@ rt::SpritePtr BoosterCursorView::makeCursorAnimation(int booster, double locustA
         return nullptr;
     }
 
-    // Remember the figure. When the player uses the booster, glideFromCursor() lets the booster's animation begin at the place
+    // Remember the figure. When the player uses the booster, slideInFromCursor() lets the booster's animation begin at the place
     // of this figure. `latestCursorAnimation` becomes null by itself when the figure is destroyed.
     latestCursorAnimation = rt::Weak(figure.get());
 
@@ -44,7 +44,7 @@ rt::SpritePtr BoosterCursorView::makeCursorAnimation(int booster, double locustA
     return holder;
 }
 
-void BoosterCursorView::glideFromCursor(SkelObject& actor) {
+void BoosterCursorView::slideInFromCursor(SkelObject& actor) {
     if (!latestCursorAnimation || !latestCursorAnimation->isOnStage()) return;
     const rt::Point endPosition = actor.position();
     const double endScale = actor.scaleX();

@@ -20,7 +20,7 @@ public:
     // the right by `locustAhead` pixels.
     static rt::SpritePtr makeCursorAnimation(int booster, double locustAhead = LOCUST_OFFSET_X);
     // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
-    static void glideFromCursor(SkelObject& actor);
+    static void slideInFromCursor(SkelObject& actor);
 
 protected:
     void onCreated() override;

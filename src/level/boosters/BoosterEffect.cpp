@@ -19,7 +19,7 @@ struct RunningBoosterAnimations : LevelPart {
 } // namespace
 
 rt::Sprite& boosterLayer() { return Root3d::instance ? Root3d::instance->gameContainer() : rt::stage().content(); }
-rt::Point pointInBoosterLayer(rt::Point inField) { return BubbleField::getInstance()->convertPoint(inField, boosterLayer()); }
+rt::Point pointInBoosterLayer(rt::Point inField) { return BubbleField::getInstance()->localToOther(inField, boosterLayer()); }
 rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLayer(cell.getCenterPoint()); }
 
 bool BoosterEffect::boosterPlay() { return levelPart<RunningBoosterAnimations>().count > 0; }
@@ -52,7 +52,7 @@ void BoosterEffect::onShutDown() {
 }
 
 void BoosterEffect::playOnce(SkelObject& figure, const char* state) {
-    BoosterCursorView::glideFromCursor(figure);
+    BoosterCursorView::slideInFromCursor(figure);
     LevelState::current().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }

@@ -3,8 +3,8 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
 #include "data/BallPrimeType.h"
+#include "level/AtlasTextures.h"
 #include "level/BubbleMain.h"
-#include "level/LevelPictures.h"
 #include "level/balls/BallCreator.h"
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/balls/ingredients/BoxBall.h"
@@ -25,7 +25,7 @@ constexpr double carriedScale = 1.1, superScale = 1.2, originalPieceAlpha = 0.5;
 constexpr double shrinkSeconds = 0.3, growSeconds = 0.2, settleSeconds = 0.1; // the steps of lifting a piece
 constexpr double pulseScale = 1.1, pulseSeconds = 0.8;
 
-struct ReadyBooster : LevelPart {
+struct HandBoosterData : LevelPart {
     rt::Weak<BoosterHand> booster;
 };
 
@@ -76,7 +76,7 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
 // Called when the player has tapped the first cell for the booster "hand". Shows a hand that closes over the cell and lifts its
 // piece. From then on, the hand follows the finger.
 void BoosterHand::grabPiece() {
-    isBusy_ = true; // the booster ignores taps until finishGrab() is called
+    isBusy_ = true; // the booster ignores taps until onPieceGrabbed() is called
 
     // Create a container over the cell. It contains the hand, and later also the piece.
     handContainer_ = boosterLayer().add(rt::make<rt::Sprite>());
@@ -97,7 +97,7 @@ void BoosterHand::grabPiece() {
         .onComplete(this, [this] {
             liftPiece(firstCell_->ball());
             levelClock().tween(hand_.get(), growBackSeconds, rt::Ease::OutQuad).scaleTo(SCALE_BOOSTER).onComplete(this, [this] {
-                finishGrab();
+                onPieceGrabbed();
             });
         });
 
@@ -139,7 +139,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
         });
 }
 
-void BoosterHand::finishGrab() {
+void BoosterHand::onPieceGrabbed() {
     isBusy_ = false;
     levelClock().remove(*hand_);
     hand_->goToFrame(closedHandFrame);
@@ -186,7 +186,7 @@ void BoosterHand::applyToCell(BubbleCell*) {
     });
 }
 
-rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyBooster>().booster; }
+rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<HandBoosterData>().booster; }
 
 void BoosterHand::upCursor() {
     if (handContainer_) boosterLayer().add(handContainer_);

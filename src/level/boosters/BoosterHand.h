@@ -29,7 +29,7 @@ protected:
 private:
     void grabPiece();
     void liftPiece(const BallPtr& piece);
-    void finishGrab();
+    void onPieceGrabbed();
     void followFinger(rt::TouchEvent& event);
 
     BubbleCell *firstCell_ = nullptr, *secondCell_ = nullptr;

@@ -14,13 +14,13 @@ namespace hollyfen {
 namespace {
 
 // The lesson about the magic wand ("pick") is about this cell, and the lesson about the locust is about this row.
-constexpr int lessonColumn = 3, lessonRow = 3;
-constexpr double lessonColumnCentre = (lessonColumn + 0.5) * BubbleCell::CELL_SIZE;
-constexpr double lessonRowCentre = (lessonRow + 0.5) * BubbleCell::CELL_SIZE;
+constexpr int tutorialColumn = 3, tutorialRow = 3;
+constexpr double tutorialColumnCentre = (tutorialColumn + 0.5) * BubbleCell::CELL_SIZE;
+constexpr double tutorialRowCentre = (tutorialRow + 0.5) * BubbleCell::CELL_SIZE;
 constexpr double leftEdge = 1;
 
-bool isInLessonRow(const BubbleCell& cell) { return cell.y == lessonRow; }
-bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonColumn && isInLessonRow(cell); }
+bool isInTutorialRow(const BubbleCell& cell) { return cell.y == tutorialRow; }
+bool isTutorialCell(const BubbleCell& cell) { return cell.x == tutorialColumn && isInTutorialRow(cell); }
 // Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
@@ -34,31 +34,31 @@ bool containsLevelTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {.level = 3,
      .booster = ShopListItems::BOOST_PICK,
-     .cursorStart = {lessonColumnCentre, lessonRowCentre},
-     .isLessonCell = isLessonCell,
-     .isAllowedCell = isLessonCell,
+     .cursorStart = {tutorialColumnCentre, tutorialRowCentre},
+     .isTutorialCell = isTutorialCell,
+     .isAllowedCell = isTutorialCell,
      .hasSeveralTargets = false,
      .wasShownKey = "pickInGameHintWasShown",
      .wasShown = HelperHF::pickInGameHintWasShown,
-     .isCursorInPlace = HelperHF::pickIsInRightPosition},
+     .isTargetReached = HelperHF::pickIsInRightPosition},
     {.level = 5,
      .booster = ShopListItems::BOOST_LOCUST,
-     .cursorStart = {leftEdge, lessonRowCentre},
-     .isLessonCell = isInLessonRow,
-     .isAllowedCell = isInLessonRow,
+     .cursorStart = {leftEdge, tutorialRowCentre},
+     .isTutorialCell = isInTutorialRow,
+     .isAllowedCell = isInTutorialRow,
      .hasSeveralTargets = false, // the locust clears the whole row
      .wasShownKey = "locustInGameHintWasShown",
      .wasShown = HelperHF::locustInGameHintWasShown,
-     .isCursorInPlace = HelperHF::locustIsInRightPosition},
+     .isTargetReached = HelperHF::locustIsInRightPosition},
     {.level = 9,
      .booster = ShopListItems::BOOST_CAT,
-     .cursorStart = {leftEdge, lessonRowCentre},
-     .isLessonCell = containsLevelTarget,
+     .cursorStart = {leftEdge, tutorialRowCentre},
+     .isTutorialCell = containsLevelTarget,
      .isAllowedCell = isHighlighted,
      .hasSeveralTargets = true,
      .wasShownKey = "catInGameHintWasShown",
      .wasShown = HelperHF::catInGameHintWasShown,
-     .isCursorInPlace = HelperHF::catIsInRightPosition},
+     .isTargetReached = HelperHF::catIsInRightPosition},
 };
 
 } // namespace

@@ -56,7 +56,7 @@ public:
     int useCount = 0;
 
 private:
-    void usePlusOneBooster();
+    void usePieceValueBooster();
     void useFiveMovesBooster();
     void useOrSelect(const ShopListItems::Item& booster);
     void selectBooster();
@@ -116,7 +116,7 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
 
     selectedBooster_ = booster;
     switch (booster->numericId()) {
-    case ShopListItems::BOOST_PLUS_1: return usePlusOneBooster();
+    case ShopListItems::BOOST_PLUS_1: return usePieceValueBooster();
     case ShopListItems::FIVE_MOVES: return useFiveMovesBooster();
     default: return selectBooster(); // waits until the player taps a cell
     }
@@ -124,9 +124,9 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
 
 // Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
 // of them then counts as one piece more.
-void BoosterSelection::usePlusOneBooster() {
+void BoosterSelection::usePieceValueBooster() {
     // If there are no such pieces, show a message. The player keeps the booster.
-    const bool hasSuitablePieces = BoosterUse::checkAnyPieceCanGainValue(); // also shows the message
+    const bool hasSuitablePieces = BoosterUse::canUsePieceValueBooster(); // also shows the message
     if (!hasSuitablePieces) {
         selectedBooster_ = nullptr;
         return;
@@ -134,7 +134,7 @@ void BoosterSelection::usePlusOneBooster() {
 
     // Use the booster. If the player does not own it yet, buy it first.
     buyIfNeededAndUse([this] {
-        BoosterUse::applyPlusOneBooster();
+        BoosterUse::raisePieceValues();
         useBoosterComplete(); // takes the booster away from the player
     });
 }
@@ -194,7 +194,7 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     // Move the cursor to the cell under the finger.
     BubbleCell* const cell = field().getCellByCoords(event.touch.globalPosition);
     if (!cell || cell->isClosed()) return; // closed: the field has a hole in this place
-    if (cursor) cursor->pointAt(cell);
+    if (cursor) cursor->moveToCell(cell);
 
     // Only the beginning of a touch chooses the cell.
     if (!event.began()) return;
@@ -330,7 +330,7 @@ void BoosterManager::refreshLastUseBooster() {
 void BoosterManager::startTimerWait() {
     Log::add("BoosterManager.startTimerWait");
     rt::clock().remove(answerWaitTimer);
-    answerWaitTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
+    answerWaitTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentCallbackOwner(), &completeTimerWait);
 }
 
 void BoosterManager::completeTimerWait() {

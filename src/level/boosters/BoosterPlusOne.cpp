@@ -26,14 +26,14 @@ constexpr double dropScale = 0.5;
 
 // The dark overlay is a half-transparent picture that covers the field. It is drawn small and then enlarged, which makes its
 // blurred edge wide and soft.
-constexpr double darkOverlayScale = 10, darkOverlayBlur = 10, darkOverlayAlpha = 0.5, darkOverlayFadeSeconds = 1;
+constexpr double darkOverlayScale = 10, darkOverlayBlurRadius = 10, darkOverlayAlpha = 0.5, darkOverlayFadeSeconds = 1;
 constexpr double darkOverlaySize = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / darkOverlayScale;
 
 rt::Bitmap drawDarkOverlay() {
-    constexpr int side = int(darkOverlaySize + 2 * darkOverlayBlur);
+    constexpr int side = int(darkOverlaySize + 2 * darkOverlayBlurRadius);
     rt::Bitmap bitmap(side, side);
-    bitmap.fillRect({darkOverlayBlur, darkOverlayBlur, darkOverlaySize, darkOverlaySize}, 0x000000);
-    bitmap.blur(darkOverlayBlur, darkOverlayBlur);
+    bitmap.fillRect({darkOverlayBlurRadius, darkOverlayBlurRadius, darkOverlaySize, darkOverlaySize}, 0x000000);
+    bitmap.blur(darkOverlayBlurRadius, darkOverlayBlurRadius);
     return bitmap;
 }
 
@@ -66,7 +66,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     // raindrop has fallen. This function also calls finish() at the end.
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
-    tambourine_->playState(SkelObject::SHOW, callbackUnlessEnded([this] { beatTambourine(); }));
+    tambourine_->playState(SkelObject::SHOW, callbackWhileAlive([this] { beatTambourine(); }));
 
     // In about half a second, let the rain begin.
     rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { letRaindropsFall(); });
@@ -91,7 +91,7 @@ void BoosterPlusOne::darkenField() {
     // Put the picture in front of the field, and enlarge it to the size of the field. Its blurred edge lies outside the field.
     darkOverlay_ = field.add(rt::make<rt::Picture>(texture));
     darkOverlay_->setTouchable(false);
-    darkOverlay_->setPivot(darkOverlayBlur, darkOverlayBlur);
+    darkOverlay_->setPivot(darkOverlayBlurRadius, darkOverlayBlurRadius);
     darkOverlay_->setScale(darkOverlayScale);
 
     // Let the picture appear slowly. It stays half transparent.
@@ -107,9 +107,9 @@ void BoosterPlusOne::darkenField() {
 
 void BoosterPlusOne::beatTambourine() {
     if (waitingPieces_.empty())
-        tambourine_->playState(SkelObject::HIDE, callbackUnlessEnded([this] { finish(); }), 1);
+        tambourine_->playState(SkelObject::HIDE, callbackWhileAlive([this] { finish(); }), 1);
     else
-        tambourine_->playState(SkelObject::ACTION, callbackUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
+        tambourine_->playState(SkelObject::ACTION, callbackWhileAlive([this] { beatTambourine(); }), beatsAtATime);
 }
 
 // The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). letRaindropsFall() has started a timer, which calls

@@ -26,7 +26,7 @@ private:
 
     std::deque<BallPtr> waitingPieces_;
     rt::SpritePtr raindrops_;
-    rt::DisplayPtr darkOverlay_;
+    rt::DisplayObjectPtr darkOverlay_;
     std::shared_ptr<SkelBuben> tambourine_;
 };
 

@@ -23,13 +23,13 @@ bool BoosterUse::isFieldReady() {
 
 bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.requiredLevel(); }
 
-bool BoosterUse::checkAnyPieceCanGainValue() {
+bool BoosterUse::canUsePieceValueBooster() {
     if (!BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue().empty()) return true;
     CustomPopup::getInstance().showMessage(LangManager::get("hint_no_use_boost"));
     return false;
 }
 
-void BoosterUse::applyPlusOneBooster() {
+void BoosterUse::raisePieceValues() {
     SoundManager::playSound(MSound::BOOSTER_EXTRA);
     makeLevelPart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
     if (HelperHF::onScreen) HelperHF::animateHide();

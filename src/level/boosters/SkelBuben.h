@@ -8,12 +8,12 @@ namespace hollyfen {
 // The animated tambourine of the "plus one" booster.
 class SkelBuben : public SkelObject {
 public:
-    SkelBuben() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelBuben() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelBuben_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_THUNDER",
-                                           Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
+    static constexpr AnimationData animationData{"SkelBuben_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_THUNDER",
+                                                 Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
 };
 
 } // namespace hollyfen

@@ -8,12 +8,12 @@ namespace hollyfen {
 // The animated raindrop that falls on a piece when the "plus one" booster is used.
 class SkelBubenItem : public SkelObject {
 public:
-    SkelBubenItem() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelBubenItem() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelBubenItem_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_ITEM",
-                                           Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
+    static constexpr AnimationData animationData{"SkelBubenItem_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_ITEM",
+                                                 Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
 };
 
 } // namespace hollyfen

@@ -10,12 +10,12 @@ class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";
 
-    SkelCat() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelCat() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelCat_SkeletonJSONData", "TB_FX_BUSTER_CAT", Root3dAsset::ATLAS_BOOSTER_CAT_NEW,
-                                           0.5};
+    static constexpr AnimationData animationData{"SkelCat_SkeletonJSONData", "TB_FX_BUSTER_CAT",
+                                                 Root3dAsset::ATLAS_BOOSTER_CAT_NEW, 0.5};
 };
 
 } // namespace hollyfen

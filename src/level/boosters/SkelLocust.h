@@ -8,12 +8,12 @@ namespace hollyfen {
 // The animated grasshopper of the locust booster, which leaps along a row.
 class SkelLocust : public SkelObject {
 public:
-    SkelLocust() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelLocust() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelLocust_SkeletonJSONData", "TB_FX_BUSTER_LOCUST",
-                                           Root3dAsset::ATLAS_BOOSTER_LOCUST_NEW};
+    static constexpr AnimationData animationData{"SkelLocust_SkeletonJSONData", "TB_FX_BUSTER_LOCUST",
+                                                 Root3dAsset::ATLAS_BOOSTER_LOCUST_NEW};
 };
 
 } // namespace hollyfen

@@ -8,11 +8,12 @@ namespace hollyfen {
 // The animated magic wand, which strikes a cell.
 class SkelWand : public SkelObject {
 public:
-    SkelWand() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelWand() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelWand_SkeletonJSONData", "TB_FX_MAGIC_WAND", Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+    static constexpr AnimationData animationData{"SkelWand_SkeletonJSONData", "TB_FX_MAGIC_WAND",
+                                                 Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
 };
 
 } // namespace hollyfen

@@ -8,12 +8,12 @@ namespace hollyfen {
 // An animation of the lights that the magic wand leaves behind.
 class SkelWandEffect : public SkelObject {
 public:
-    SkelWandEffect() : SkelObject(animatedFigure) {}
-    static void parseData() { preparseData(animatedFigure.skeleton); }
+    SkelWandEffect() : SkelObject(animationData) {}
+    static void parseData() { preparseData(animationData.skeleton); }
 
 private:
-    static constexpr Figure animatedFigure{"SkelWandEffect_SkeletonJSONData", "TB_FX_MAGIC_WIND_ITEM_LIGHTS",
-                                           Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+    static constexpr AnimationData animationData{"SkelWandEffect_SkeletonJSONData", "TB_FX_MAGIC_WIND_ITEM_LIGHTS",
+                                                 Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
 };
 
 } // namespace hollyfen

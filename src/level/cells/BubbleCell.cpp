@@ -5,8 +5,8 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "data/LevelCodes.h"
+#include "level/AtlasTextures.h"
 #include "level/BubbleLog.h"
-#include "level/LevelPictures.h"
 #include "level/LevelTargets.h"
 #include "level/animations/CloudUpdateAnimation.h"
 #include "level/balls/BallImage.h"
@@ -32,7 +32,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int turnDelayAfterSnowMelt = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
+constexpr int delayAfterSnowMelt = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
 // The sounds of a mushroom that grows. The first sound belongs to CellType::MUSHROOM_1.
 constexpr const char* mushroomSounds[] = {MSound::UPGRADE_MUSHROOM, MSound::UPGRADE_MUSHROOM_V2, MSound::UPGRADE_MUSHROOM_V3,
@@ -51,10 +51,10 @@ struct CollectedItemImage {
     const char* sound;
 };
 constexpr CollectedItemImage collectedItemImages[] = {
-    {CellTarget::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
-    {CellTarget::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
-    {CellTarget::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
-    {CellTarget::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
+    {ObstacleToRemove::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
+    {ObstacleToRemove::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
+    {ObstacleToRemove::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
+    {ObstacleToRemove::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
 };
 
 // If a cell gets one of these overlays, the piece in the cell is removed.
@@ -64,7 +64,7 @@ constexpr int pieceRemovingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWE
 bool isLevelTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
 // Called when swamp or a spider web disappears from a cell. If the player must collect such items in this level, lets its picture
-// fly to the counter at the edge of the screen. `view` contains the picture. `target`: code of the item, see CellTarget.
+// fly to the counter at the edge of the screen. `view` contains the picture. `target`: code of the item, see ObstacleToRemove.
 template <class Picture>
 void letPictureFlyToCounter(BubbleCellBackground* view, int target) {
     const auto picture = view ? std::dynamic_pointer_cast<Picture>(view->cellForeground) : nullptr;
@@ -112,7 +112,7 @@ BubbleCellBackground* BubbleCell::cellView() const {
     return field ? field->getCellBackground(*this) : nullptr;
 }
 
-bool BubbleCell::isGlass() const { return GroundCode::find(ground_)->glassStage != 0; }
+bool BubbleCell::isGlass() const { return GroundInfo::find(ground_)->glassStage != 0; }
 
 bool BubbleCell::isEnabledForMove() const {
     if (!ball_ || !ball_->isMovable()) return false; // for example, snails cannot be moved
@@ -185,9 +185,9 @@ void BubbleCell::changeGroundType(int code) {
 }
 
 void BubbleCell::updateGroundType() {
-    const GroundCode& ground = *GroundCode::find(ground_);
+    const GroundInfo& ground = *GroundInfo::find(ground_);
     if (!ground.glassStage) return;
-    if (isGlassFull() && isLevelTarget(ground.targetCode)) collectItem(ground.targetCode);
+    if (isGlassFull() && isLevelTarget(ground.levelTargetCode)) collectItem(ground.levelTargetCode);
     changeGroundType(ground.nextStageCode);
 }
 
@@ -207,7 +207,7 @@ void BubbleCell::updateView() {
 // An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match, a bomb or a booster
 // hits the overlay. Changes it to its next stage. After its last stage, the overlay disappears.
 void BubbleCell::upgradeCellType() {
-    const int nextStage = OverlayCode::find(overlay_)->nextStageCode;
+    const int nextStage = OverlayInfo::find(overlay_)->nextStageCode;
     if (nextStage == overlay_) return; // hits do not change this cell, for example because it has no overlay
     const bool disappears = nextStage == CellType::BLANK;
 
@@ -217,13 +217,13 @@ void BubbleCell::upgradeCellType() {
     if (isCloud() && disappears) return collectCloud();
 
     // Change all other overlays here.
-    playOverlayHit(disappears);
+    playHitEffects(disappears);
     changeCellType(nextStage);
 }
 
 // Called when a flower, a cloud, leaves, a frog or a mushroom was hit, before it changes. Plays the sound of the hit. If the
 // obstacle now disappears, also counts it for the level's targets or the player's quests.
-void BubbleCell::playOverlayHit(bool disappears) {
+void BubbleCell::playHitEffects(bool disappears) {
     const bool isFrog = isSwampGenerator();
     if (isFlower()) {
         raiseDust();
@@ -247,7 +247,7 @@ void BubbleCell::playOverlayHit(bool disappears) {
 
 // If the player must collect such flowers in this level, lets the flower fly to its counter. A boss level does not count flowers.
 void BubbleCell::collectFlower() {
-    const int target = OverlayCode::find(overlay_)->targetCode;
+    const int target = OverlayInfo::find(overlay_)->levelTargetCode;
     if (isLevelTarget(target) && !BossHitManager::isBossMode()) collectItem(target);
 }
 
@@ -261,7 +261,7 @@ void BubbleCell::clearSwamp() {
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1); // counts the swamp for the player's quests
 
     // If the player must collect swamp in this level, its picture flies to the counter. Start this before the cell changes.
-    letPictureFlyToCounter<SwampCell>(cellView(), CellTarget::SWAMP);
+    letPictureFlyToCounter<SwampCell>(cellView(), ObstacleToRemove::SWAMP);
     removeOverlayFromPiece();
 }
 
@@ -275,7 +275,7 @@ void BubbleCell::clearWeb() {
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
 
     // If the player must collect webs in this level, the picture flies to the counter. Start this before the cell changes.
-    letPictureFlyToCounter<SpiderWebCell>(view, CellTarget::WEB);
+    letPictureFlyToCounter<SpiderWebCell>(view, ObstacleToRemove::WEB);
     removeOverlayFromPiece();
 }
 
@@ -294,7 +294,7 @@ void BubbleCell::raiseDust() {
 }
 
 void BubbleCell::collectCloud(int stage) {
-    if (isLevelTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
+    if (isLevelTarget(ObstacleToRemove::CLOUD)) collectItem(ObstacleToRemove::CLOUD);
     fadeOutOldCloud(stage);
     changeCellType(CellType::BLANK);
 }
@@ -309,7 +309,7 @@ void BubbleCell::fadeOutOldCloud(int stage) {
 }
 
 // Called when a flower, a cloud or glass was removed from this cell, and the player must collect such items in this level. Lets a
-// picture of the item fly to the counter at the edge of the screen. `code` is the code of the item, see CellTarget.
+// picture of the item fly to the counter at the edge of the screen. `code` is the code of the item, see ObstacleToRemove.
 void BubbleCell::collectItem(int code) {
     // Find the picture and the sound of this item.
     const CollectedItemImage& image = *std::ranges::find(collectedItemImages, code, &CollectedItemImage::itemCode);
@@ -337,7 +337,7 @@ bool BubbleCell::collectElement(int delay) {
     // piece. So send the report here.
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
-        reportCollected();
+        reportPieceCollected();
         return false;
     }
 
@@ -362,12 +362,12 @@ bool BubbleCell::collectElement(int delay) {
 void BubbleCell::collectElementLater(int delay) {
     rt::timers().afterMilliseconds(delay, this, [this] {
         const bool hasPieceDisappeared = !ball_ && !isMushroom(); // for a mushroom, collectElement() sends the report
-        if (hasPieceDisappeared) reportCollected();
+        if (hasPieceDisappeared) reportPieceCollected();
         collectElement();
     });
 }
 
-void BubbleCell::reportCollected() {
+void BubbleCell::reportPieceCollected() {
     BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(BubbleField::getInstance()->weakRef(), pos(), ball_,
                                                                     BubbleAction::COLLECT, "collectElement : " + toString()));
 }
@@ -389,7 +389,7 @@ void BubbleCell::applySnowball(int level) {
 
 void BubbleCell::meltSnow() {
     setSnowDepth(std::max(0, snowDepth_ - 1));
-    rt::timers().afterMilliseconds(turnDelayAfterSnowMelt, this, [this] {
+    rt::timers().afterMilliseconds(delayAfterSnowMelt, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });
 }

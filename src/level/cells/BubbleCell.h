@@ -4,7 +4,7 @@
 #include "data/CellGroundType.h"
 #include "data/CellType.h"
 #include "level/field/BubbleActionVO.h"
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <functional>
 #include <string>
@@ -15,7 +15,7 @@ class BubbleCellBackground;
 
 // One of the 64 cells of the field: its ground, overlay (such as leaves), snow and piece. The field draws the cells, see
 // BubbleEvent::REDRAW_CELL.
-class BubbleCell : public rt::Owner {
+class BubbleCell : public rt::CallbackOwner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
     // The code for a fully grown mushroom, which infects other cells. To find the cells to infect, pass this code to
@@ -118,11 +118,11 @@ public:
 private:
     void giveThawBonus();
     void collectElementLater(int delay);
-    void reportCollected();
+    void reportPieceCollected();
     void fadeOutOldCloud(int stage);
-    // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.
+    // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see ObstacleToRemove.
     void collectItem(int code);
-    void playOverlayHit(bool disappears);
+    void playHitEffects(bool disappears);
     void collectFlower();
     void clearSwamp();
     void clearWeb();

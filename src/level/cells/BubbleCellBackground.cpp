@@ -4,7 +4,7 @@
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "data/FieldMeasures.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/cells/BubbleCell.h"
@@ -22,7 +22,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
@@ -59,7 +59,7 @@ constexpr int fadingOverlays[] = {CellType::FLOWER_3,        CellType::FLOWER_RE
                                   CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
 
 // Returns null if `overlayPictures` contains no pictures for this overlay.
-rt::DisplayPtr makeClip(int overlay) {
+rt::DisplayObjectPtr makeClip(int overlay) {
     const auto look = std::ranges::find(overlayPictures, overlay, &OverlayPictures::overlay);
     if (look == std::end(overlayPictures)) return nullptr;
     const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), overlayFrameRate);
@@ -80,7 +80,7 @@ void BubbleCellBackground::onCreated() {
 
 // An overlay is something that lies on a cell, for example leaves or a cloud. Creates the picture of the overlay that this object
 // shows. Returns null if there is no such picture.
-rt::DisplayPtr BubbleCellBackground::makeForeground() const {
+rt::DisplayObjectPtr BubbleCellBackground::makeForeground() const {
     // These overlays have a class of their own. Their pictures already have the right size and position.
     switch (cellType) {
     case CellType::SWAMP: return rt::make<SwampCell>();
@@ -92,7 +92,7 @@ rt::DisplayPtr BubbleCellBackground::makeForeground() const {
 
     // All other overlays have pictures that are twice as large as a cell. Make them smaller, and put their middle into the middle
     // of the cell.
-    const rt::DisplayPtr view = BubbleCell::isCloudType(cellType) ? rt::make<CloudCell>(cellType) : makeClip(cellType);
+    const rt::DisplayObjectPtr view = BubbleCell::isCloudType(cellType) ? rt::make<CloudCell>(cellType) : makeClip(cellType);
     if (!view) return nullptr;
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     view->setPivot(cellSize, cellSize); // the middle of the large picture

@@ -20,7 +20,7 @@ protected:
     void onCreated() override;
 
 private:
-    rt::DisplayPtr makeForeground() const;
+    rt::DisplayObjectPtr makeForeground() const;
     void bounce();
     void growAndFade();
 };

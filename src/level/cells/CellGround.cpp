@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "data/CellGroundType.h"
 #include "data/LevelCodes.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/cells/GlassGround.h"
 
 namespace hollyfen {
@@ -26,7 +26,7 @@ void CellGround::changeType(int ground) {
 // Draws the ground of a cell, which is visible behind the piece: glass, grass or nothing. Called when the cell is created, and
 // when its ground has changed.
 void CellGround::draw() {
-    const int glassStage = GroundCode::find(type_)->glassStage; // 0: no glass; 1: whole glass; 4: glass with many cracks
+    const int glassStage = GroundInfo::find(type_)->glassStage; // 0: no glass; 1: whole glass; 4: glass with many cracks
     if (glassStage != 0) {
         add(rt::make<GlassGround>(glassStage));
     } else if (type_ == CellGroundType::RICH) { // rich soil, on which vegetables count as several vegetables

@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
 #include "data/CellType.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "runtime/anim/FrameClip.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"
@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, rainCloudX = 4;
 // Each cloud starts its animation after a random multiple of `delayStep` milliseconds, so that the clouds do not all change at

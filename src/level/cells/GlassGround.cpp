@@ -1,7 +1,7 @@
 #include "level/cells/GlassGround.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
 
@@ -9,13 +9,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
-struct Look {
+struct GlassLook {
     const char *middlePicture, *topPicture; // pictures that are drawn over the glass plate; null: none
     double y, scale;
 };
-constexpr Look looks[] = {
+constexpr GlassLook glassLooks[] = {
     // for the stages 1 to 4
     {nullptr, nullptr, -5, 1},
     {"glass_2/glass_20", "glass_2/glass_21", -5, 1},
@@ -29,7 +29,7 @@ constexpr double fadeSeconds = 1, maxDelaySeconds = 10, maxAlpha = 0.5;
 } // namespace
 
 void GlassGround::onCreated() {
-    const Look& look = looks[crackStage_ - 1];
+    const GlassLook& look = glassLooks[crackStage_ - 1];
     setPosition(glassX, look.y);
     setScale(look.scale);
     add(rt::make<rt::Picture>(pictures.texture("glass_1/glass_10")));

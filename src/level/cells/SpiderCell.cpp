@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/cells/SpiderWebCell.h"
@@ -34,7 +34,7 @@ int shortestTurn(int from, int to) {
     return turn > 180 ? turn - 360 : turn;
 }
 
-rt::TexturePtr spiderWebTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SpiderWebCell::PICTURE); }
+rt::TexturePtr spiderWebTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SpiderWebCell::SPIDER_WEB_TEXTURE); }
 
 } // namespace
 
@@ -110,7 +110,7 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
 void SpiderCell::throwWeb(BubbleCell& target) {
     // The web flies from the spider's head to the middle of the cell. The farther it flies, the larger it becomes.
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
-    const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
+    const rt::Point head = spider_->localToOther({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
     const double scaleAtTarget = (end - head).length() * scalePerPixel;
 
     // Create a small web at the head. It makes half a turn during its flight.

@@ -4,7 +4,7 @@
 #include "base/PivotPoint.h"
 #include "data/FieldMeasures.h"
 #include "data/LevelCodes.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/LevelTargets.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
@@ -20,7 +20,7 @@ constexpr double crossfadeSeconds = 0.2, grownScale = 1.5, iconScale = 0.5;
 } // namespace
 
 void SpiderWebCell::onCreated() {
-    web_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), cellCentre,
+    web_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SPIDER_WEB_TEXTURE), cellCentre,
                                   1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     PivotPoint::setToPoint(*this, cellCentre);
 }
@@ -40,7 +40,7 @@ void SpiderWebCell::collect(int delay) {
     rt::clock().tween(web_.get(), crossfadeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());
 
     // Let this object, which contains the icon, fly to the counter. When it arrives, count the web.
-    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::WEB),
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(ObstacleToRemove::WEB),
                                 [this] { levelTargets().addCollectedWeb(*this); });
 }
 

@@ -4,7 +4,7 @@
 #include "base/PivotPoint.h"
 #include "data/FieldMeasures.h"
 #include "data/LevelCodes.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/LevelTargets.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
@@ -68,7 +68,7 @@ void SwampCell::onCreated() {
 }
 
 void SwampCell::collect() {
-    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::SWAMP),
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(ObstacleToRemove::SWAMP),
                                 [this] { levelTargets().addCollectedSwamp(*this); });
 }
 

@@ -14,7 +14,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int firstLevelWithDialog = 11, minScore = 10;
+constexpr int minLevel = 11, minScore = 10;
 }
 
 // Called when the player has won a level with a higher score than all their friends. Opens a dialog that congratulates the
@@ -25,14 +25,14 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
     const std::shared_ptr<FriendData>& runnerUp = BubbleMain::friendBeforeTheTopCurrentLevel;
 
     // Open no dialog on the first levels, or if the friend's score is so low that beating it is no success.
-    if (record->level < firstLevelWithDialog || !topFriend) return;
+    if (record->level < minLevel || !topFriend) return;
     if (topFriend->currentLevelScore < minScore) return;
 
     // Open the dialog. If such a dialog is still open, create another one, which appears after it.
     BeatFriendOnLevelDialog& window = isOpen() ? createAnother() : getInstance();
     window.level_ = record->level;
     window.score_ = record->score;
-    window.topFriend_ = *topFriend;
+    window.beatenFriend_ = *topFriend;
     if (runnerUp) window.runnerUp_ = *runnerUp;
     window.show();
 }
@@ -51,12 +51,12 @@ void BeatFriendOnLevelDialog::fillLayout() {
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
 
     // Show the friend who had the highest score until now. The layout calls this friend "looser".
-    setTextOf("looser_name", topFriend_.firstName);
-    setTextOf("looser_score", pointsText(topFriend_.currentLevelScore));
-    Portrait{topFriend_.photoUrl, topFriend_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
+    setTextOf("looser_name", beatenFriend_.firstName);
+    setTextOf("looser_score", pointsText(beatenFriend_.currentLevelScore));
+    Portrait{beatenFriend_.photoUrl, beatenFriend_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
 
     // Also show the photo of the friend with the second highest score, if there is one. Otherwise, hide the frame for this photo.
-    const bool showsRunnerUp = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != topFriend_.network_id;
+    const bool showsRunnerUp = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != beatenFriend_.network_id;
     for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"})
         getChild(name).setVisible(showsRunnerUp);
     if (showsRunnerUp) Portrait{runnerUp_.photoUrl, runnerUp_.vip}.showIn(*this, "looser_avatar_2", "looser_vip_sticker_2");
@@ -75,13 +75,13 @@ void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::addConnectButtonForG
 void BeatFriendOnLevelDialog::onShowCompleteHandler() {
     TopFriendsDialog::onShowCompleteHandler();
     PellSocApi::fbAction(FBAction::BEAT_A_FRIENDS_RECORD,
-                         rt::Value::record({{"level", level_}, {"friend_name", topFriend_.firstName}}));
+                         rt::Value::record({{"level", level_}, {"friend_name", beatenFriend_.firstName}}));
 }
 
 void BeatFriendOnLevelDialog::onShare() {
     if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "share_button")) return;
     const std::string message = LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"),
-                                                     topFriend_.firstName + " " + topFriend_.secondName);
+                                                     beatenFriend_.firstName + " " + beatenFriend_.secondName);
     SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "social/SocApiUser.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Tells the player that they have just passed a friend on the map.
-class BeatFriendOnMapDialog : public SingleDialog<BeatFriendOnMapDialog> {
+class BeatFriendOnMapDialog : public SingletonDialog<BeatFriendOnMapDialog> {
 public:
     // `passed`: the friend whom the player has passed. Does nothing while the tutorial is visible.
     static void showBeat(const SocApiUserPtr& passed);

@@ -85,9 +85,9 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 void BoosterUnlockedDialog::fillLayout() {
     addMagicRays(); // light rays behind the content
     if (booster_)
-        describeUnlockedBooster();
+        showBoosterDetails();
     else
-        describeGifts();
+        showGiftDetails();
 
     // The button tells the player's friends about the booster, or only closes the window.
     if (hasShareButton_)
@@ -98,7 +98,7 @@ void BoosterUnlockedDialog::fillLayout() {
 
 // Shows the booster that the player has just unlocked by reaching a new level. An amulet is a booster that works for some days or
 // forever.
-void BoosterUnlockedDialog::describeUnlockedBooster() {
+void BoosterUnlockedDialog::showBoosterDetails() {
     // Write the name of the booster and what it does.
     setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
     setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
@@ -118,13 +118,13 @@ void BoosterUnlockedDialog::describeUnlockedBooster() {
     if (icon) startPulsing(*icon);
 }
 
-void BoosterUnlockedDialog::describeGifts() {
+void BoosterUnlockedDialog::showGiftDetails() {
     const GiftWording words = GiftWording::of(gifts_);
     setTextOf("header", LangManager::get("gift_title"));
     setTextOf("booster_name_text", words.name);
     setTextOf("booster_description_text", words.description);
     setTextOf("boosters_count", words.count);
-    if (!words.picture.empty()) showItemPicture(*this, textureOf(Root3dAsset::ATLAS_ICONS, words.picture));
+    if (!words.pictureName.empty()) showItemPicture(*this, textureOf(Root3dAsset::ATLAS_ICONS, words.pictureName));
 }
 
 void BoosterUnlockedDialog::onShowCompleteHandler() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -8,7 +8,7 @@ class Booster;
 
 // Announces a newly unlocked booster or amulet. Also shows gifts that the player has received because they opened the game
 // through a link in an advertisement.
-class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
+class BoosterUnlockedDialog : public SingletonDialog<BoosterUnlockedDialog> {
 public:
     // Opens the dialog if the level after `wonLevel` unlocks a booster or amulet. Must only be called when the player has won
     // `wonLevel` for the first time.
@@ -26,8 +26,8 @@ protected:
 private:
     static BoosterUnlockedDialog& newWindow() { return isOpen() ? createAnother() : getInstance(); }
     bool isAmulet() const;
-    void describeUnlockedBooster();
-    void describeGifts();
+    void showBoosterDetails();
+    void showGiftDetails();
     void onShare();
 
     std::shared_ptr<Booster> booster_; // null if the dialog shows gifts

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Tells the player that they have won the last level of a location.
-class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
+class EpisodeCompletedDialog : public SingletonDialog<EpisodeCompletedDialog> {
 protected:
     std::string parseUIClass() const override {
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");

@@ -59,7 +59,7 @@ GiftWording wordingOfGift(const rt::Value& gift) {
     GiftWording words{.name = nameOf(gift)};
     if (words.name.empty()) return words;
     if (const int count = gift["count"].integer(); count > 1) words.count = countText(count);
-    words.picture = isGold(gift) ? "chest" : gift["image"].text();
+    words.pictureName = isGold(gift) ? "chest" : gift["image"].text();
     if (!isGold(gift)) words.description = LangManager::get("booster_description_" + idOf(gift));
     return words;
 }
@@ -73,7 +73,7 @@ GiftWording GiftWording::of(const rt::Value& gifts) {
     if (all.size() == 1) return wordingOfGift(all.front());
 
     // Several gifts have a common name and picture. The description lists them, for example "Gold x50, Magic wand x2".
-    GiftWording words{.name = LangManager::get("text_prize"), .count = countText(int(all.size())), .picture = "gift_06"};
+    GiftWording words{.name = LangManager::get("text_prize"), .count = countText(int(all.size())), .pictureName = "gift_06"};
     for (const rt::Value& gift : all)
         if (const std::string entry = nameAndCountOf(gift); !entry.empty())
             words.description += (words.description.empty() ? "" : ", ") + entry;

@@ -12,7 +12,7 @@ struct GiftWording {
     static GiftWording of(const rt::Value& gifts); // `gifts`: a list with at least one gift
 
     std::string name, description, count;
-    std::string picture; // name of a picture in the icon atlas
+    std::string pictureName; // name of a picture in the icon atlas
 };
 
 } // namespace hollyfen

@@ -20,7 +20,7 @@ constexpr double flightSeconds = 0.5;
 // Without any moves left, the player could only pour the last potion of a cauldron. If this was the case, lets the player make
 // moves again.
 void letPlayerMoveAgain(BubbleMain& level) {
-    const bool couldOnlyPourPotion = level.field()->phase() == BubbleField::Phase::LastPotion;
+    const bool couldOnlyPourPotion = level.field()->phase() == BubbleField::Phase::OnlyPotionAllowed;
     if (couldOnlyPourPotion) level.checkEndGame(); // continues the level, because there are moves again
 }
 

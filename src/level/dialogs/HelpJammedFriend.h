@@ -1,6 +1,6 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -8,7 +8,7 @@ class Game;
 
 // A dialog that gives the player the extra moves or seconds that a friend has sent. The player also gets them by pressing the
 // close button.
-class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
+class HelpJammedFriend : public SingletonDialog<HelpJammedFriend> {
 public:
     void showHelp(const std::string& levelType, const std::string& friendId); // must be called while the level is running
 

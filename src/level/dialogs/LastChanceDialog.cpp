@@ -41,46 +41,46 @@ bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
 }
 
 // `on`: true while the player is buying or using the item.
-void LastChanceDialog::setBuyingOrUsingItem(bool on) {
-    isBuyingOrUsingItem_ = on;
+void LastChanceDialog::setWaitingForItem(bool on) {
+    isWaitingForItem_ = on;
     updateBuyButton();
 }
 
 // Called when the player has lost a level and wants to continue it with an item that they own, for example "+5 moves".
 void LastChanceDialog::useItem() {
     // Ignore further taps until the server has answered.
-    if (isBuyingOrUsingItem_ || isClosingOrClosed()) return;
-    setBuyingOrUsingItem(true);
-    LevelLoadingPanel::getInstance().holdSpinnerOnScreen(); // shows a spinner until releaseSpinner() is called
+    if (isWaitingForItem_ || isClosingOrClosed()) return;
+    setWaitingForItem(true);
+    LevelLoadingPanel::getInstance().keepSpinnerVisible(); // shows a spinner until allowSpinnerToHide() is called
 
     // When the server has answered, continue the level. Do this even if the server refuses, because the item has already been
     // removed from the player's save. The spinner must disappear even if this dialog no longer exists.
     const auto onUsed = [window = rt::Weak<LastChanceDialog>(this)](bool) {
-        LevelLoadingPanel::getInstance().releaseSpinner();
+        LevelLoadingPanel::getInstance().allowSpinnerToHide();
         if (window) window->onItemTaken();
     };
 
     // Remove the item from the player's save, and tell the server.
-    Connection::updateBooster(item_->numericId(), {rt::permanentOwner(), onUsed});
+    Connection::updateBooster(item_->numericId(), {rt::permanentCallbackOwner(), onUsed});
 }
 
 // Called when the player has lost a level and wants to buy an item to continue it, for example "+5 moves".
 void LastChanceDialog::buyItem() {
     // Ignore further taps until the purchase has ended.
-    if (isBuyingOrUsingItem_ || isClosingOrClosed() || !item_) return;
-    setBuyingOrUsingItem(true);
+    if (isWaitingForItem_ || isClosingOrClosed() || !item_) return;
+    setWaitingForItem(true);
 
     // After the purchase, continue the level.
     const auto onBought = [this] {
         if (isClosingOrClosed()) return;
-        setBuyingOrUsingItem(false);
+        setWaitingForItem(false);
         onItemTaken();
     };
 
     // If the purchase fails, for example because the player has too little gold, the dialog stays open.
     const auto onFailed = [this] {
         if (isClosingOrClosed()) return;
-        setBuyingOrUsingItem(false);
+        setWaitingForItem(false);
         onPurchaseFailed();
     };
 
@@ -109,7 +109,7 @@ void LastChanceDialog::resumeLevel(const rt::Value& amount) {
 }
 
 void LastChanceDialog::onCloseTriggeredHandler() {
-    if (isBuyingOrUsingItem_ || isClosingOrClosed()) return;
+    if (isWaitingForItem_ || isClosingOrClosed()) return;
     OrvoStatWrapper::trackMissionFailed(game_->level, game_->getLvlCompletePercentForStat());
     Dialog::onCloseTriggeredHandler();
 }

@@ -20,7 +20,7 @@ protected:
     bool showUseOrBuyButton(const std::string& buyLabel = {});
     void buyItem();
     virtual void onItemTaken();       // called when the player has bought the item or used an item that they owned
-    virtual void updateBuyButton() {} // called when `isBuyingOrUsingItem_` has changed
+    virtual void updateBuyButton() {} // called when `isWaitingForItem_` has changed
     virtual void onPurchaseFailed() {}
     // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
     // `amount`.
@@ -28,12 +28,12 @@ protected:
     void onCloseTriggeredHandler() override;
 
     std::shared_ptr<Game> game_;
-    std::shared_ptr<Booster> item_;    // null if the shop does not have the item
-    bool isBuyingOrUsingItem_ = false; // true while the player is buying or using the item
+    std::shared_ptr<Booster> item_; // null if the shop does not have the item
+    bool isWaitingForItem_ = false; // true while the player is buying or using the item
 
 private:
     void useItem();
-    void setBuyingOrUsingItem(bool on);
+    void setWaitingForItem(bool on);
 
     int outcome_ = 0;
 };

@@ -90,10 +90,10 @@ void LeaveLevelDialog::continueLevel() {
 void LeaveLevelDialog::leaveLevel() {
     if (BubbleMain* const level = BubbleMain::getInstance(); level && isLevelWon()) {
         // The targets are already met, so the player wins. Show the results at once, without a celebration on the field.
-        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Ending::WithoutCelebration);
+        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::None);
     } else if (level) {
         // The player loses. Stop the field first. Otherwise, the countdown or a running turn could end the level a second time.
-        reportLeaving();
+        trackLevelExit();
         if (level->field()) level->field()->stopGame();
         openLevelLostDialog(level->gameState);
     }
@@ -103,7 +103,7 @@ void LeaveLevelDialog::leaveLevel() {
     hide();
 }
 
-void LeaveLevelDialog::reportLeaving() {
+void LeaveLevelDialog::trackLevelExit() {
     QuestManager::instance().SendQueue();
     KontagentApiWrapperMobile::instance().trackEvent("levelexit/" + std::to_string(BubbleMain::getInstance()->gameState->level));
 }

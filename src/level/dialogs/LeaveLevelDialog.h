@@ -16,7 +16,7 @@ protected:
         const char *title, *continueButton, *leaveButton;
     };
     virtual ChildNames childNames() const = 0;
-    virtual void reportLeaving();
+    virtual void trackLevelExit();
     static bool isLevelWon();
 
     void fillLayout() override;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // The banner "level completed", which closes by itself after a second. When it opens, the player gets back the life that the
 // level has cost.
-class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
+class LevelCompletedPopup : public SingletonDialog<LevelCompletedPopup> {
 public:
     void showNormal();
     void showBoss();

@@ -25,10 +25,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int maxStars = 3;
-constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
+constexpr double starGrowSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 // After the last star has appeared, the dialog waits at least this many milliseconds before it calls `onComplete`, which reports
 // the win to the class Connection.
-constexpr double reportDelayMilliseconds = 200;
+constexpr double delayAfterLastStar = 200;
 constexpr int millisecondsPerFrame = 30; // approximate; TimeoutUtil counts delays in frames
 constexpr int firstLevelWithShareButton = 10;
 
@@ -92,8 +92,8 @@ void LevelCompletedResultsDialog::reportWinAfterStarAnimation(const std::functio
 
     // For example, the delay for three stars is 4 x 250 + 200 = 1200 ms. The timer has a permanent owner, so it also fires if
     // this dialog no longer exists.
-    const double delay = SHOW_STAR_INTERVAL * (starCount_ + 1) + reportDelayMilliseconds;
-    rt::timers().afterMilliseconds(delay, rt::permanentOwner(), reportAndStartTutorial);
+    const double delay = SHOW_STAR_INTERVAL * (starCount_ + 1) + delayAfterLastStar;
+    rt::timers().afterMilliseconds(delay, rt::permanentCallbackOwner(), reportAndStartTutorial);
 }
 
 // Shows the first star immediately, and the others one after the other.
@@ -124,7 +124,7 @@ void LevelCompletedResultsDialog::revealStar() {
     picture->setScale(starStartScale * finalScale);
     picture->setAlpha(starStartAlpha);
     rt::clock()
-        .tween(picture, starSeconds, rt::Ease::OutBack)
+        .tween(picture, starGrowSeconds, rt::Ease::OutBack)
         .scaleTo(finalScale)
         .alphaTo(1)
         .onComplete(this, [this, isLastStar] {

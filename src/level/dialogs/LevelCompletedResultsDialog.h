@@ -1,7 +1,7 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -9,7 +9,7 @@ class Game;
 
 // Shows the results of a won level: the score and the earned stars. The dialog opens on the map, and the stars appear one after
 // the other.
-class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopFriendsDialog> {
+class LevelCompletedResultsDialog : public SingletonDialog<LevelCompletedResultsDialog, TopFriendsDialog> {
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds between two stars
 

@@ -25,7 +25,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int giftsForAskedFriend[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
+constexpr int giftsForFriend[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
 constexpr double askButtonPauseMilliseconds = 2000;
@@ -57,7 +57,7 @@ bool canAskFriends(int level) {
 } // namespace
 
 // Disables the button "buy" while the player is already buying or using the extra moves.
-void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isBuyingOrUsingItem_); }
+void LevelFailedLastChanceDialog::updateBuyButton() { setButtonEnabled(getChild("buy_button"), !isWaitingForItem_); }
 
 void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
     const int item = record->type == Game::ON_TIME ? ShopListItems::ADD_TIME : ShopListItems::FIVE_MOVES;
@@ -100,7 +100,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
     // permission, so the panel may first ask for it.
     getChild("twitterPanel").setVisible(false); // never used
     fillFriendPanel();
-    fillPermissionPanel();
+    fillFacebookPanel();
     const bool canAskFriends = isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS);
     showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::FacebookPermission : SidePanel::AskFriend);
 }
@@ -109,7 +109,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
 
 // Fills the panel that appears on Facebook if the game lacks a permission that it needs to ask a friend for help. The panel says:
 // "Let the game see your friends, so that they can help."
-void LevelFailedLastChanceDialog::fillPermissionPanel() {
+void LevelFailedLastChanceDialog::fillFacebookPanel() {
     Container& panel = getChild<Container>("permissionPanel");
     panel.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
     panel.onPress("allow_button", LangManager::get("allow_permissions"), [this] { requestFacebookPermissions(); });
@@ -191,13 +191,13 @@ void LevelFailedLastChanceDialog::onAskFriend() {
     askButtonReadyTime_ = rt::gameMilliseconds() + askButtonPauseMilliseconds;
 
     // The social network calls one of these functions when the request was sent, has failed or was cancelled by the player.
-    using Ids = SocApiNetwork::Ids;
+    using Ids = SocApiNetwork::UserIds;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
     const auto onFailed = [this](const Ids&) { onRequestFailed(); };
     const auto onCancelled = [this](const Ids&) { onRequestCancelled(); };
 
     // Send the request. For some friends, Facebook needs a special token instead of the friend's id.
-    const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
+    const std::string& recipient = friendToAsk_->isRealIdUnknown ? friendToAsk_->inviteId : friendToAsk_->network_id;
     const std::string message = LangManager::get(FriendsHelper::randomMessageKey());
     PellSocApi::api->sendRequest(message, {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
@@ -210,11 +210,11 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     PellStatistics::trackRequest(Main::player.user_id, friendId);
 
     // Give the friend a random booster as a gift.
-    const int gift = giftsForAskedFriend[rt::visualRandom().integerBelow(int(std::size(giftsForAskedFriend)))];
+    const int gift = giftsForFriend[rt::visualRandom().integerBelow(int(std::size(giftsForFriend)))];
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
 
     // Give the player the extra moves or seconds as soon as the server has answered. The friend does not have to do anything.
-    Connection::useViralHelp(level, {this, [this](bool) { giveRewardForAsking(); }});
+    Connection::useViralHelp(level, {this, [this](bool) { addMovesOrTime(); }});
 
     // The player cannot ask the same friend again for some time, and cannot ask any other friend on this level.
     Connection::addLock({friendId}, Connection::FRIEND_ASK_3_MOVES);
@@ -233,15 +233,15 @@ void LevelFailedLastChanceDialog::onRequestCancelled() {
 // player is just buying extra moves, the dialog must stay open until the purchase ends.
 void LevelFailedLastChanceDialog::onRequestFailed() {
     ++nextFriendIndex_;
-    const bool isBuyingMoves = isBuyingOrUsingItem_;
+    const bool isBuyingMoves = isWaitingForItem_;
     if (!isBuyingMoves) hide();
 }
 
 // Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or
 // onPurchaseFailed() gives the reward when the purchase ends.
-void LevelFailedLastChanceDialog::giveRewardForAsking() {
+void LevelFailedLastChanceDialog::addMovesOrTime() {
     extraMovesOrSeconds_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
-    if (!isBuyingOrUsingItem_) resumeLevel(extraMovesOrSeconds_);
+    if (!isWaitingForItem_) resumeLevel(extraMovesOrSeconds_);
 }
 
 void LevelFailedLastChanceDialog::onItemTaken() { resumeLevel(item_->getCount() + extraMovesOrSeconds_); }

@@ -2,12 +2,12 @@
 
 #include "level/dialogs/LastChanceDialog.h"
 #include "social/SocApiUser.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Offers extra moves or time when the player has lost a level. The player can use an item, buy an item or ask a friend for help.
-class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
+class LevelFailedLastChanceDialog : public SingletonDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // extra moves or seconds after a friend was asked for help
 
@@ -30,7 +30,7 @@ private:
     std::string headerText() const;
     std::string offeredAmountText() const;
     void fillFriendPanel();
-    void fillPermissionPanel();
+    void fillFacebookPanel();
     void showSidePanel(SidePanel kind);
     SocApiUserPtr chooseFriend() const;
     void enableAskButton(bool on);
@@ -38,7 +38,7 @@ private:
     void onRequestSent(const std::string& friendId);
     void onRequestCancelled();
     void onRequestFailed();
-    void giveRewardForAsking();
+    void addMovesOrTime();
     void requestFacebookPermissions();
     void onPublishPermissionGranted();
     void showFriendPanelIfAllowed();

@@ -28,7 +28,7 @@ constexpr double connectButtonShift = 40; // horizontal distance by which the co
 
 // The level that the next dialog shows. After a loss, restartLevel() starts this level again, although the dialog no longer
 // exists. The initial value is level 1, because a new player plays this level without seeing this dialog.
-rt::Value storedLevel = rt::Value::record({{"id", 1}});
+rt::Value levelToPlay = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -36,16 +36,16 @@ void hideLoadingScreen() {
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level; }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { levelToPlay = level; }
 
 void LevelInfoDialog::createAndShow() {
-    if (hasInstance()) return getInstance().showLevelInfo(storedLevel); // the open dialog changes to the new level
+    if (hasInstance()) return getInstance().showLevelInfo(levelToPlay); // the open dialog changes to the new level
     LevelInfoDialog& window = getInstance();
-    rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(storedLevel); });
+    rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(levelToPlay); });
 }
 
 void LevelInfoDialog::onCreated() {
-    SingleDialog::onCreated();
+    SingletonDialog::onCreated();
     hideLoadingScreen();
 }
 
@@ -82,7 +82,7 @@ void LevelInfoDialog::fillLayout() {
     const rt::Value record = Game::getLevelById(shownLevelNumber());
     setTextOf("header", levelTitle(shownLevelNumber()));
     setTextOf("goals_text", LangManager::get("mission_text"));
-    fillGoals(record["type"].text());
+    fillGoalTexts(record["type"].text());
 
     // Show the items that the player must collect.
     if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
@@ -96,7 +96,7 @@ void LevelInfoDialog::fillLayout() {
 }
 
 // Explains in one or two lines what the player has to do in the level. `type` is the type of the level.
-void LevelInfoDialog::fillGoals(const std::string& type) {
+void LevelInfoDialog::fillGoalTexts(const std::string& type) {
     // The second line is always "Collect everything on the list".
     setTextOf("text_checkBox2", LangManager::get("quest_collect_items"));
 
@@ -165,13 +165,13 @@ void LevelInfoDialog::destruct() {
         if (!isClosingOrClosed()) Map::IS_LEVEL_INFO_SHOWN = false;
         if (MainPanel::instance) MainPanel::instance->activateButtons();
     }
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 // Called when the player has pressed "Start" and this dialog has closed. Starts the level.
 void LevelInfoDialog::startLevel() {
     // Remember the level, so that restartLevel() can start it again after a loss.
-    storedLevel = shownLevel_;
+    levelToPlay = shownLevel_;
 
     // Open the level. This takes effect two seconds later, when the loading screen covers the map.
     LevelNavigation::openLevel(shownLevel_);
@@ -191,7 +191,7 @@ void LevelInfoDialog::startLevel() {
 // Called when the player has lost a level and wants to try it again. The loading screen covers the game at this moment.
 void LevelInfoDialog::restartLevel() {
     // If the player has a life, take it and start the level.
-    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(storedLevel); });
+    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(levelToPlay); });
 
     // Otherwise, show the map. switchScreen() also hides the loading screen.
     const bool isMapBehindLoadingScreen = Display::isMap();
@@ -201,7 +201,7 @@ void LevelInfoDialog::restartLevel() {
         Display::switchScreen(Display::MAP_SCREEN);
 
     // Offer new lives to the player. If they buy lives, they can play this level again.
-    NoMoreLivesDialog::getInstance().showAndRestartLevel(storedLevel["id"].integer());
+    NoMoreLivesDialog::getInstance().showAndRestartLevel(levelToPlay["id"].integer());
 }
 
 } // namespace hollyfen

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Shows the targets of a level before it starts. Also stores the level, so that the player can try it again after a loss.
-class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopFriendsDialog> {
+class LevelInfoDialog : public SingletonDialog<LevelInfoDialog, TopFriendsDialog> {
 public:
     // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the
     // friends' scores on this level.
@@ -29,7 +29,7 @@ protected:
 
 private:
     int shownLevelNumber() const { return shownLevel_["id"].integer(); }
-    void fillGoals(const std::string& type);
+    void fillGoalTexts(const std::string& type);
     void fillStars();
     void onPlay();
     void onInvite();

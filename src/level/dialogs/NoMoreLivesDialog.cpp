@@ -39,7 +39,7 @@ bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; 
 
 // Called when the dialog is created. It shows the player's lives as hearts. This function keeps the hearts up to date.
 void NoMoreLivesDialog::onCreated() {
-    SingleDialog::onCreated();
+    SingletonDialog::onCreated();
 
     // Update the hearts when the player's data has changed, for example after a purchase.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
@@ -170,11 +170,11 @@ void NoMoreLivesDialog::onPurchased() {
     if (onScreen()) hide();
 
     // Now the player can play the level for which they had no life. `level` tells which one it is:
-    // - LOST_BOSS_LEVEL: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
+    // - BOSS_LEVEL: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
     //   boss.
     // - a number: any other level. Its window opens, in which the player can start it.
     // - empty: no level. Only the dialog closes.
-    if (level == LOST_BOSS_LEVEL)
+    if (level == BOSS_LEVEL)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())
         Map::startLevelInfo(level);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 #include <string>
 
@@ -8,19 +8,19 @@ namespace hollyfen {
 
 // Opens when the player wants to play a level but has no lives left. The player can buy lives or the amulet of life, or ask
 // friends.
-class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
+class NoMoreLivesDialog : public SingletonDialog<NoMoreLivesDialog> {
 public:
     // Places where the dialog can be opened: the life counter on the map, a level's button on the map, or a level that has just
     // ended.
     static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2;
     // Pass this value to showAndStart() instead of a level number if the player wants to play a boss level again.
-    static constexpr const char* LOST_BOSS_LEVEL = "restartBoss";
+    static constexpr const char* BOSS_LEVEL = "restartBoss";
 
     static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
     // Shows the dialog to a player who wants to play a level again after losing it.
     void showAndRestartLevel(int level) { showAndStart(std::to_string(level), GAME); }
-    void showAndRestartBoss() { showAndStart(LOST_BOSS_LEVEL, GAME); }
+    void showAndRestartBoss() { showAndStart(BOSS_LEVEL, GAME); }
     rt::Rect dialogBounds() const override;
 
 protected:

@@ -70,7 +70,7 @@ void PackLevelFailedLastChanceDialog::onItemTaken() {
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!isBuyingOrUsingItem_ && !isClosingOrClosed()) reportPackDecision(game_->level, PackDecision::Refused);
+    if (!isWaitingForItem_ && !isClosingOrClosed()) reportPackDecision(game_->level, PackDecision::Refused);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 

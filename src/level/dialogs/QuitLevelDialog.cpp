@@ -12,10 +12,10 @@ void QuitLevelDialog::fillLayout() {
     LeaveLevelDialog::fillLayout();
 }
 
-void QuitLevelDialog::reportLeaving() {
+void QuitLevelDialog::trackLevelExit() {
     const Game& left = *BubbleMain::getInstance()->gameState;
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, left.level);
-    LeaveLevelDialog::reportLeaving();
+    LeaveLevelDialog::trackLevelExit();
     OrvoStatWrapper::trackMissionFailed(left.level, left.getLvlCompletePercentForStat());
 }
 

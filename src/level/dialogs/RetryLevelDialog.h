@@ -1,12 +1,12 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Opens when the player has lost or left a level. The player can try the level again or return to the map.
-class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopFriendsDialog> {
+class RetryLevelDialog : public SingletonDialog<RetryLevelDialog, TopFriendsDialog> {
 public:
     int level = 0;
     std::function<void()> onClose; // called when the dialog has closed, before the level starts again or the map opens

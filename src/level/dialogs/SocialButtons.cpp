@@ -48,7 +48,7 @@ void SocialButtons::post(Dialog& window, const Post& post) {
     rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->typeName}});
     if (post.level) record.set("level", std::to_string(post.level));
     if (!post.linksJson.empty()) record.set("img", post.linksJson);
-    PostingManager::preparePost(record, post.tag);
+    PostingManager::preparePost(record, post.sourceWindow);
     window.hide();
 
     // Send the message. If the player has not allowed the game to post messages, ask for this permission first. The permission

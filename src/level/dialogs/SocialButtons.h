@@ -15,7 +15,7 @@ public:
     struct Post {
         std::string message;
         const WallPostImageType* picture;
-        const char* tag;
+        const char* sourceWindow;
         int level = 0;           // number of the level that the message is about; 0: none
         std::string linksJson{}; // links below the message, as a list of records {text, href}
     };

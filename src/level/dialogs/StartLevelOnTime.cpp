@@ -37,7 +37,7 @@ void StartLevelOnTime::onHideCompleteHandler() {
 
 void StartLevelOnTime::destruct() {
     if (existingInstance() == this) onScreenLvOnTime = false;
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 } // namespace hollyfen

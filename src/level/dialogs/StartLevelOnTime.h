@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Opens at the start of a timed level and shows how much time the player has. The countdown begins when the player presses
 // "Start".
-class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
+class StartLevelOnTime : public SingletonDialog<StartLevelOnTime> {
 public:
     static inline bool onScreenLvOnTime = false; // true while the dialog waits for the player to press "Start"
 

@@ -43,9 +43,9 @@ void TopFriendsDialog::setStartDefaultPosAndTween() {
 void TopFriendsDialog::onShowCompleteHandler() {
     const int delayFrames = framesUntilTopFriendsPanel();
     if (delayFrames > 0)
-        TimeoutUtil::callAfterFrames(this, delayFrames, [this] { addTopFriendsPanel(Appearance::SlideIn); });
+        TimeoutUtil::callAfterFrames(this, delayFrames, [this] { addTopFriendsPanel(Entrance::SlideIn); });
     else
-        addTopFriendsPanel(Appearance::SlideIn);
+        addTopFriendsPanel(Entrance::SlideIn);
     Dialog::onShowCompleteHandler();
 }
 
@@ -53,11 +53,11 @@ void TopFriendsDialog::refreshTopPanel() {
     decideWhetherToShowTopFriends();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    addTopFriendsPanel(Appearance::SlideIn);
+    addTopFriendsPanel(Entrance::SlideIn);
 }
 
 // Adds the list of the friends' scores to the dialog. `appearance`: whether the list slides in or is visible at once.
-void TopFriendsDialog::addTopFriendsPanel(Appearance appearance) {
+void TopFriendsDialog::addTopFriendsPanel(Entrance appearance) {
     // Remove the old list, if there is one.
     removeTopFriendsPanel();
     if (isClosingOrClosed() || !hasTopFriendsPanel_) return;
@@ -76,7 +76,7 @@ void TopFriendsDialog::addTopFriendsPanel(Appearance appearance) {
         panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, &TopFriendsDialog::onConnected);
 
         // Show the list.
-        if (appearance == Appearance::SlideIn)
+        if (appearance == Entrance::SlideIn)
             panel->show(*this);
         else
             panel->init(*this);
@@ -99,7 +99,7 @@ void TopFriendsDialog::hide() {
 // Creates the list of scores again when the screen size has changed, because the list must touch the edge of the screen.
 void TopFriendsDialog::onResize() {
     Dialog::onResize();
-    if (topFriendsPanel_) addTopFriendsPanel(Appearance::Immediate);
+    if (topFriendsPanel_) addTopFriendsPanel(Entrance::Immediate);
 }
 
 } // namespace hollyfen

@@ -30,9 +30,9 @@ protected:
     void onResize() override;
 
 private:
-    enum class Appearance { SlideIn, Immediate };
+    enum class Entrance { SlideIn, Immediate };
     void decideWhetherToShowTopFriends();
-    void addTopFriendsPanel(Appearance appearance);
+    void addTopFriendsPanel(Entrance appearance);
     void removeTopFriendsPanel();
 
     bool hasTopFriendsPanel_ = false; // true if the dialog shows the list of scores or reserves space for the list

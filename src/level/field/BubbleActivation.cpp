@@ -44,7 +44,7 @@ BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
 //
 // `kind` says what has hit it. For a special piece, such as a bomb, this is its subtype, a number below 100. For a flask or a
 // box, it is the type, a number from 800 on. So one variable is enough for both.
-BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
+BubbleActionPtr makeHitAction(int kind, const BubbleCell& cell) {
     switch (kind) {
     // A super pumpkin has its own effect, which SuperPumpkinAnimation applies.
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
@@ -108,7 +108,7 @@ public:
         }
         kind_ = piece->getSuperPowerType();
         const std::vector<BubblePosition> affectedCells = BubbleMatch::getCellsAffectedBySuperPower(cells_, kind_, cell.pos());
-        if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
+        if (BubbleLog::logLineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
         for (const BubblePosition& position : affectedCells) hitCell(position); // if a special piece is hit, it takes effect too
         if (!affectedCells.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind_, affectedCells);
         levelTargets().addCollectedSuperItem(*piece); // special pieces, flasks and boxes can be targets of the level
@@ -128,14 +128,14 @@ private:
         const bool canDamageOverlays = !isFlaskOrBox() && kind_ != BaseBall::SUPERBOMB_PEPPER;
         if (hasOverlay && canDamageOverlays) addAction<BubbleActionUpgradeCellVO>(cell);
         const bool isPieceProtected = cell.isLeaves() || cell.isSwamp();
-        if (!isPieceProtected) applyToPieceIn(cell);
+        if (!isPieceProtected) damagePieceIn(cell);
     }
 
     // The super pumpkin is special, because SuperPumpkinAnimation applies most of its effects.
     bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
     bool isFlaskOrBox() const { return BallType::isFlaskType(kind_) || BallType::isBoxType(kind_); }
 
-    void applyToPieceIn(BubbleCell& cell) {
+    void damagePieceIn(BubbleCell& cell) {
         const BallPtr piece = cell.ball();
         const bool canDamagePiece = piece && !cell.isFrozen() && !isPumpkin();
         const bool hasLastHitPoint = piece && piece->hasHitPoints() && piece->hitPoints() == 1;
@@ -164,7 +164,7 @@ private:
             if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
             if (piece.isFlask() || piece.isBox()) return cell.setSnowDepth(0); // the snow protects them from the first hit
         }
-        BubbleActionPtr action = makeEffectAction(kind_, cell);
+        BubbleActionPtr action = makeHitAction(kind_, cell);
         if (!action) return;
         initSuperPowerAction(*action, cell, chainLevel_);
         action = checkCreateTimerBomb(action, cell);

@@ -26,10 +26,10 @@ namespace {
 constexpr double lineOfFiveMergeSeconds = 0.5; // duration in which five pieces in a line merge into one super vegetable
 
 // Identifies a running action. Each cell can have only one running action of each kind.
-struct ActionKey {
+struct ActionId {
     BubbleAction kind;
     int row, column;
-    auto operator<=>(const ActionKey&) const = default;
+    auto operator<=>(const ActionId&) const = default;
     std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
 };
 
@@ -38,11 +38,11 @@ struct RowOrder {
 };
 
 // A pack is a group of actions that start together. The next pack starts when all of them have ended.
-struct AnimatorState : LevelPart {
+struct FieldAnimation : LevelPart {
     bool started = false, isPaused = false;
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queuedActionPacks;
-    std::map<ActionKey, BubbleActionPtr> runningActions;
+    std::map<ActionId, BubbleActionPtr> runningActions;
     // The next three variables describe only the pack that is playing now.
     // `cellsToDamage`: cells that can be damaged because a piece beside them was matched. Each cell is damaged at most once, even
     // if several pieces beside it were matched.
@@ -52,7 +52,7 @@ struct AnimatorState : LevelPart {
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
-AnimatorState& animatorState() { return levelPart<AnimatorState>(); }
+FieldAnimation& fieldAnimation() { return levelPart<FieldAnimation>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -61,29 +61,29 @@ void startNextActionPack();
 // An action is a change on the field, for example a falling piece. Called when an action starts. `at` is the cell where the
 // action ends. The turn waits until no action is left in `runningActions`. onComplete() removes the action when it has ended.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
-    const ActionKey key{action->actionType, at.y, at.x};
-    const auto [entry, isNew] = animatorState().runningActions.try_emplace(key, action);
+    const ActionId key{action->actionType, at.y, at.x};
+    const auto [entry, isNew] = fieldAnimation().runningActions.try_emplace(key, action);
 
     // Two actions of the same kind should never run in the same cell. If this happens, the turn waits for only one of them.
     if (!isNew)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
 
-    ++animatorState().startedActionCount;
+    ++fieldAnimation().startedActionCount;
 }
 
 // -- Effects of a match on the neighbouring cells
 
 // Called when the piece in `cell` is matched. A match also damages the obstacles, snails and goo in the four cells beside it.
 // Remembers these cells. damageCellsBesideMatches() damages them later.
-void addCellsToDamageAround(const BubbleCell& cell) {
+void markNeighboursForDamage(const BubbleCell& cell) {
     const int x = cell.x, y = cell.y;
     for (const BubblePosition& position : {BubblePosition{x, y + 1}, {x, y - 1}, {x + 1, y}, {x - 1, y}}) {
         if (!position.isValid()) continue; // outside the field
         const BubbleCell& neighbour = field().getCellByPosition(position);
         const bool hasObstacle = neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud();
         const bool hasSnailOrGoo = neighbour.ball() && neighbour.ball()->hasHitPoints();
-        if (hasObstacle || hasSnailOrGoo) animatorState().cellsToDamage.insert(position);
+        if (hasObstacle || hasSnailOrGoo) fieldAnimation().cellsToDamage.insert(position);
     }
 }
 
@@ -106,8 +106,8 @@ void damageOverlay(BubbleCell& cell) {
 // Called when matched pieces are collected. Damages the obstacles, snails and goo beside them. Each of them takes one hit, even
 // if several matched pieces are beside it.
 void damageCellsBesideMatches() {
-    // Take the cells that addCellsToDamageAround() has remembered.
-    const auto cellsToDamage = std::exchange(animatorState().cellsToDamage, {});
+    // Take the cells that markNeighboursForDamage() has remembered.
+    const auto cellsToDamage = std::exchange(fieldAnimation().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
         BubbleCell& cell = field().getCellByPosition(position);
 
@@ -131,7 +131,7 @@ void damageGlass(BubbleCell& cell, const BaseBall& piece) {
 
 void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
-    animatorState().anyPieceMoved = true;
+    fieldAnimation().anyPieceMoved = true;
     field().setBallToField(piece, action->to->x, action->to->y);
     piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
 }
@@ -144,7 +144,7 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
 
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *piece->pos());
-    animatorState().anyPieceMoved = true;
+    fieldAnimation().anyPieceMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
 }
@@ -163,7 +163,7 @@ void reportFallenIngredient(const BallPtr& piece) {
 void affectNeighbours(const BubbleActionVO& action, BubbleCell& cell) {
     const bool isMatched = action.reason == BubbleActionReason::MATCH;
     if (isMatched)
-        addCellsToDamageAround(cell);
+        markNeighboursForDamage(cell);
     else
         field().affectElementsAdjacentToCell(cell);
 }
@@ -174,7 +174,7 @@ void collectPiece(const BubbleActionVO& action, BubbleCell& cell, BaseBall& piec
     cell.collectElement(action.delay);
     const bool isInLineOfFour = action.comboType == BubbleCombinationPattern::SHAPE_4LINE;
     if (isInLineOfFour) piece.addEffectPreciousCollect(); // a flash
-    animatorState().anyPieceCollected = true;             // makes startActionPack() play a sound
+    fieldAnimation().anyPieceCollected = true;            // makes startActionPack() play a sound
     damageGlass(cell, piece);
 }
 
@@ -280,7 +280,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
     if (isCausedByMatch) {
         Log::i("Add to stack blocked around :", action.toString());
-        addCellsToDamageAround(cell);
+        markNeighboursForDamage(cell);
     }
 
     if (action.changesOverlay())
@@ -338,7 +338,7 @@ std::string descriptionOf(const BubbleActionVO& action) {
 }
 
 void playCollectionSounds() {
-    if (!animatorState().anyPieceCollected) return;
+    if (!fieldAnimation().anyPieceCollected) return;
     SoundManager::playSound(std::string(MSound::UPLINE) + "1");
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
@@ -346,12 +346,12 @@ void playCollectionSounds() {
 // Returns true if the turn must wait until the actions report their end. Returns false if there is nothing to wait for, for
 // example because all pieces have disappeared since the actions were queued.
 bool startEachAction(const BubbleActionsPack& pack) {
-    const int oldActionCount = animatorState().startedActionCount;
+    const int oldActionCount = fieldAnimation().startedActionCount;
     for (const BubbleActionPtr& action : pack) {
-        if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
+        if (BubbleLog::logLineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    return animatorState().startedActionCount > oldActionCount;
+    return fieldAnimation().startedActionCount > oldActionCount;
 }
 
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
@@ -372,21 +372,21 @@ void startActionPack(const BubbleActionsPack& pack) {
 // During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
 // collected together. Starts the next pack, unless the previous pack is still running.
 void startNextActionPack() {
-    if (!animatorState().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
+    if (!fieldAnimation().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
 
     // Forget what the previous pack has done.
-    animatorState().cellsToDamage.clear();
-    animatorState().anyPieceCollected = animatorState().anyPieceMoved = false;
+    fieldAnimation().cellsToDamage.clear();
+    fieldAnimation().anyPieceCollected = fieldAnimation().anyPieceMoved = false;
 
     // If no pack is left, tell the field to run the next step of the turn.
-    if (animatorState().queuedActionPacks.empty()) {
+    if (fieldAnimation().queuedActionPacks.empty()) {
         BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
         return;
     }
 
     // Take the next pack out of the queue and start it. Skip an empty pack.
-    const BubbleActionsPack pack = std::move(animatorState().queuedActionPacks.front());
-    animatorState().queuedActionPacks.pop_front();
+    const BubbleActionsPack pack = std::move(fieldAnimation().queuedActionPacks.front());
+    fieldAnimation().queuedActionPacks.pop_front();
     if (pack.empty())
         startNextActionPack();
     else
@@ -395,11 +395,11 @@ void startNextActionPack() {
 
 // Called when an action has ended, for example when a piece has fallen into a cell. `report.pos` is the cell where the action has
 // ended. When all running actions have ended, the turn continues.
-void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
+void FieldAnimation::onComplete(BubbleActionCompleteEvent& report) {
     if (report.field != field) return; // the report comes from a level that has ended
 
     // Remove the action from the list of running actions.
-    const ActionKey key{report.actionType, report.pos.y, report.pos.x};
+    const ActionId key{report.actionType, report.pos.y, report.pos.x};
     const bool wasRegistered = runningActions.erase(key) > 0;
     if (!wasRegistered) Log::w("Attempt to delete unregistered action: " + key.toString());
 
@@ -415,54 +415,54 @@ void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
 
 } // namespace
 
-rt::Dispatcher& BubbleAnimator::dispatcher() {
-    static rt::Dispatcher dispatcher;
+rt::EventDispatcher& BubbleAnimator::dispatcher() {
+    static rt::EventDispatcher dispatcher;
     return dispatcher;
 }
 
 void BubbleAnimator::start(rt::OwnerRef field) {
-    animatorState().started = true;
-    animatorState().isPaused = false;
-    animatorState().field = std::move(field);
-    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &animatorState(), &AnimatorState::onComplete);
+    fieldAnimation().started = true;
+    fieldAnimation().isPaused = false;
+    fieldAnimation().field = std::move(field);
+    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &fieldAnimation(), &FieldAnimation::onComplete);
 }
 
 void BubbleAnimator::stop() {
-    animatorState().started = false;
-    animatorState().shutDown();
+    fieldAnimation().started = false;
+    fieldAnimation().shutDown();
 }
 
 void BubbleAnimator::setPaused(bool paused) {
-    if (!animatorState().started || animatorState().isPaused == paused) return;
-    animatorState().isPaused = paused;
+    if (!fieldAnimation().started || fieldAnimation().isPaused == paused) return;
+    fieldAnimation().isPaused = paused;
     if (!paused) startNextActionPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
-    if (!animatorState().started) return;
-    animatorState().queuedActionPacks.push_back(std::move(pack));
-    if (!animatorState().isPaused && animatorState().queuedActionPacks.size() == 1) startNextActionPack();
+    if (!fieldAnimation().started) return;
+    fieldAnimation().queuedActionPacks.push_back(std::move(pack));
+    if (!fieldAnimation().isPaused && fieldAnimation().queuedActionPacks.size() == 1) startNextActionPack();
 }
 
 // Continues the turn unless an action is still running: starts the next pack or, if there is none, sends NEXT_STEP.
 void BubbleAnimator::checkAndProcessNextAction() {
-    if (!animatorState().started || !animatorState().runningActions.empty()) return;
-    if (!animatorState().queuedActionPacks.empty())
+    if (!fieldAnimation().started || !fieldAnimation().runningActions.empty()) return;
+    if (!fieldAnimation().queuedActionPacks.empty())
         startNextActionPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
 bool BubbleAnimator::isIdle() {
-    const bool canPlay = animatorState().started && !animatorState().isPaused;
-    return canPlay && animatorState().queuedActionPacks.empty() && animatorState().runningActions.empty();
+    const bool canPlay = fieldAnimation().started && !fieldAnimation().isPaused;
+    return canPlay && fieldAnimation().queuedActionPacks.empty() && fieldAnimation().runningActions.empty();
 }
 
-int BubbleAnimator::actionsInProcessTotal() { return int(animatorState().runningActions.size()); }
+int BubbleAnimator::actionsInProcessTotal() { return int(fieldAnimation().runningActions.size()); }
 
 // Returns a text for error reports. It describes all changes of the field that are running or waiting, such as falling pieces.
 std::string BubbleAnimator::getDump() {
-    const AnimatorState& state = animatorState();
+    const FieldAnimation& state = fieldAnimation();
 
     // Make three lists, whose entries are separated by commas.
     std::string queuedActions, runningActions, cellsToDamage;

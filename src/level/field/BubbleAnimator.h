@@ -11,7 +11,7 @@ namespace hollyfen {
 // pack start together. When all of them have ended, the next pack starts.
 class BubbleAnimator {
 public:
-    static rt::Dispatcher& dispatcher(); // shared by all levels
+    static rt::EventDispatcher& dispatcher(); // shared by all levels
 
     // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
     static void start(rt::OwnerRef field);

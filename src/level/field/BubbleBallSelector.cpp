@@ -1,7 +1,7 @@
 #include "level/field/BubbleBallSelector.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/cells/BubbleCell.h"

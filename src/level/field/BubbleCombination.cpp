@@ -16,7 +16,7 @@ const BaseBall& pieceAt(BubblePosition position) {
 
 // Returns how much the match counts towards the level's targets. Normally, this is the number of its pieces. Returns 0 if the
 // player does not have to collect such pieces in this level.
-int targetScoreOf(const BubbleCombination& match) {
+int targetProgressOf(const BubbleCombination& match) {
     // All pieces of a match have the same type. So check only one of them.
     const LevelTargets& targets = levelTargets();
     const BaseBall& anyPiece = pieceAt(match.cellCoordinates.back());
@@ -70,7 +70,7 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     // Show nothing if the match does not count.
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get(); // the layer for texts in front of the field
-    const int score = targetScoreOf(combination);
+    const int score = targetProgressOf(combination);
     if (!words || score == 0) return;
 
     // Find the middle piece. It has no parent if it is not on the screen.

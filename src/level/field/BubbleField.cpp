@@ -50,12 +50,12 @@ void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return;
     const Phase previous = std::exchange(phase_, phase);
 
-    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the cauldrons
-    // with the last potion during this phase.
-    if (phase == Phase::LastPotion)
-        setLastPotionCauldronsHighlighted(true);
-    else if (previous == Phase::LastPotion)
-        setLastPotionCauldronsHighlighted(false);
+    // In the phase OnlyPotionAllowed, no moves are left, but the player can still win by pouring a potion. So highlight the
+    // cauldrons with the last potion during this phase.
+    if (phase == Phase::OnlyPotionAllowed)
+        setFinalPotionsHighlighted(true);
+    else if (previous == Phase::OnlyPotionAllowed)
+        setFinalPotionsHighlighted(false);
 
     // The player can select a piece only in the phase Open. In all other phases, deselect the selected piece.
     if (phase != Phase::Open) resetSelectBeforeUseBooster();
@@ -76,12 +76,12 @@ bool BubbleField::hasPendingWork() const {
     return levelTargets().countFlyElementsNow() > 0 || std::ranges::any_of(pendingWork_, &rt::OwnerRef::isAlive);
 }
 
-void BubbleField::addPendingWork(const rt::Owner& work) {
+void BubbleField::addPendingWork(const rt::CallbackOwner& work) {
     std::erase_if(pendingWork_, [](const rt::OwnerRef& other) { return !other.isAlive(); });
     pendingWork_.push_back(work.weakRef());
 }
 
-void BubbleField::removePendingWork(const rt::Owner& work) { std::erase(pendingWork_, work.weakRef()); }
+void BubbleField::removePendingWork(const rt::CallbackOwner& work) { std::erase(pendingWork_, work.weakRef()); }
 
 // Called when the field is removed from the screen, for example because the player leaves the level. Ends everything that the
 // field has started.

@@ -37,14 +37,14 @@ public:
     using Balls = std::vector<BallPtr>;
     using CellCondition = bool (*)(const BubbleCell&);
 
-    // The state of the turn. The player can press pieces only in the phases Open and LastPotion.
+    // The state of the turn. The player can press pieces only in the phases Open and OnlyPotionAllowed.
     enum class Phase {
         Open,
         // The level would be lost now, but the player can still win by pouring a potion. Only cauldrons with a full jug can be
         // pressed.
-        LastPotion,
+        OnlyPotionAllowed,
         UndoingSwap,   // a swap made no match: the two pieces change places and then return
-        Move,          // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
+        PiecesSwapped, // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
         AfterMove,     // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
         MechanicsDone, // the mechanics have acted, and pieces fall again because of them; then the boss acts, if there is one
         Locked,        // the field is locked for any other reason, for example by a booster, the boss or a shuffle
@@ -56,7 +56,7 @@ public:
     ~BubbleField() override;
     static BubbleField* getInstance(); // the current level's field; null between levels
     void dispose() override;
-    rt::Dispatcher dispatcher; // sends the field's events, see BubbleEvent
+    rt::EventDispatcher dispatcher; // sends the field's events, see BubbleEvent
     Game& gameData;
     bool somethingGoingOn = false; // true from the first match of a turn until all steps of the turn have been executed
     Phase phase() const { return phase_; }
@@ -66,11 +66,11 @@ public:
     // the level does not end.
     bool hasPendingWork() const;
     // Keeps the level from ending until removePendingWork(work) is called or `work` is destroyed.
-    void addPendingWork(const rt::Owner& work);
-    void removePendingWork(const rt::Owner& work);
+    void addPendingWork(const rt::CallbackOwner& work);
+    void removePendingWork(const rt::CallbackOwner& work);
 
     // -- BubbleField_fill.cpp: creating pieces, and raising the value of a piece, so that it counts as several pieces
-    // If `subtype` is omitted, `type` is a piece code, which already determines the subtype (see PieceCode).
+    // If `subtype` is omitted, `type` is a piece code, which already determines the subtype (see PieceInfo).
     BallPtr createBall(int type, int subtype = -1);
     // Moves the piece to this cell and disposes the cell's old piece. Does not add the piece to the display. Does not store the
     // piece in the cell either; bindBallToCell() does that.
@@ -100,7 +100,7 @@ public:
     rt::Sprite& layerTop() { return *layerTop_; } // a layer in front of the pieces, at the same position as the field
     // Returns a layer behind the pieces; null until the cells have been drawn.
     rt::Sprite* layerBehindPieces() { return layerCellsBack_.get(); }
-    rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
+    rt::DisplayObjectPtr addChildOnTop(rt::DisplayObjectPtr object);
     // Moves the object to another layer without changing its position on the screen.
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1);
     rt::Sprite& getForegroundCellsLayer();
@@ -109,9 +109,9 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
-    // Returns true if the player can press at least one piece. In Phase::LastPotion, the player can press only the cauldrons
-    // whose potion is ready.
-    bool acceptsInput() const { return weCanMove() || phase_ == Phase::LastPotion; }
+    // Returns true if the player can press at least one piece. In Phase::OnlyPotionAllowed, the player can press only the
+    // cauldrons whose potion is ready.
+    bool acceptsInput() const { return weCanMove() || phase_ == Phase::OnlyPotionAllowed; }
     bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now
     bool waitsForPlayer() const; // true if the player can press a piece, or carries a jug that must be poured
@@ -126,8 +126,8 @@ public:
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
     void unlockField();
-    bool canWinWithLastPotion() const; // true if the player can still win by pouring a potion when no moves are left
-    void letPlayerPourLastPotion() { enter(Phase::LastPotion); }
+    bool canWinWithFinalPotion() const; // true if the player can still win by pouring a potion when no moves are left
+    void letPlayerPourFinalPotion() { enter(Phase::OnlyPotionAllowed); }
     // Shows a hint for the tutorial: the pieces in these cells shake. If the list is empty, the hint shows any possible move.
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {});
     // Deselects the selected piece. Also called when a phase begins in which the player cannot swap pieces.
@@ -234,7 +234,7 @@ private:
     int getRandomChanceFromElementsEnabled();
     BallPtr addInvisibleBall(int column, int row, int code);
     void storeNewBall(const BallPtr& ball, int column, int row);
-    static void raiseExtraValue(BubbleCell& cell, int bonus);
+    static void raisePieceValue(BubbleCell& cell, int bonus);
 
     // -- BubbleField_layers.cpp
     void createLayers();
@@ -244,13 +244,13 @@ private:
     void onRedrawCellsHandler(BubbleEvent& event);
     void onRedrawGround(BubbleEvent& event);
     // Determines whether the new picture of an overlay is drawn in front of all other overlays or behind them.
-    enum class OverlayDepth { Front, Back };
-    void drawCellView(BubbleCell& cell, OverlayDepth depth);
+    enum class DrawOrder { Front, Back };
+    void drawCellView(BubbleCell& cell, DrawOrder depth);
     CellGround* groundViewOf(const BubbleCell& cell) const;
     void drawCellGroundView(BubbleCell& cell);
     void animateChangeGround(CellGround& view, BubbleCell& cell);
     void onCracksShown(CellGround& view, BubbleCell& cell);
-    void drawCellContentView(BubbleCell& cell, OverlayDepth depth);
+    void drawCellContentView(BubbleCell& cell, DrawOrder depth);
     void drawCellSnowView(BubbleCell& cell);
 
     // -- BubbleField_input.cpp
@@ -264,8 +264,8 @@ private:
     void swapAndReturn(BubblePosition from, BubblePosition to);
     void resetSelect();
     void letPlayerMove();
-    std::vector<CauldronBall*> cauldronsHoldingLastPotion() const;
-    void setLastPotionCauldronsHighlighted(bool highlighted);
+    std::vector<CauldronBall*> cauldronsWithOnePotionLeft() const;
+    void setFinalPotionsHighlighted(bool highlighted);
 
     // -- BubbleField_turn.cpp
     void execNextFunc();
@@ -314,10 +314,10 @@ private:
     void startSnowballPhase();
     void startSandWormPhase();
     void startSnailsPhase();
-    void startExtraValuePhase();
+    void startRichSoilPhase();
     void startMegaHarvestPhase();
     void rotateAllPizza();
-    void finishAfterMove();
+    void startBossPhase();
     void letBossActOrEndTurn();
     void endTurn();
     bool isRefillNeeded() const;

@@ -30,7 +30,7 @@ private:
     void addWoodenBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const;
 
     LevelData::TileMap groundMap_;
-    rt::DisplayPtr locationPicture_;
+    rt::DisplayObjectPtr locationPicture_;
     rt::Rect screenWhenDrawn_; // the screen size for which the picture and the frame were created
 };
 

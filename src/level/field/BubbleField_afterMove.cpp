@@ -26,7 +26,7 @@ constexpr int explosionDelay = 100;
 // Lets a mechanic of the level act, for example the spiders or the snails. `complete` is called when the mechanic has finished.
 // It is called at once if `mechanic` is null, because the level then does not have this mechanic.
 template <class Mechanic>
-void letMechanicAct(Mechanic* mechanic, const std::function<void()>& complete) {
+void runGameMechanic(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
         mechanic->act(complete);
     else
@@ -49,13 +49,13 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
         {Event::SNOWBALL_COMPLETE, &BubbleField::startSwampExpansion},
         {Event::SWAMP_COMPLETE, &BubbleField::startSandWormPhase},
         {Event::SAND_WORM_COMPLETE, &BubbleField::startSnailsPhase},
-        {Event::SNAILS_COMPLETE, &BubbleField::startExtraValuePhase},
+        {Event::SNAILS_COMPLETE, &BubbleField::startRichSoilPhase},
         {Event::EXTRA_HERBAL_COMPLETE, &BubbleField::startMegaHarvestPhase},
         {Event::MEGA_HARVEST_COMPLETE, &BubbleField::updateCherryBombs},
         {Event::SPAWN_BUG, &BubbleField::spawnBug},
         {Event::MOVE_BUG, &BubbleField::moveBug},
         {Event::PIZZA_ROTATE, &BubbleField::rotateAllPizza},
-        {Event::PIZZA_ROTATE_COMPLETE, &BubbleField::finishAfterMove},
+        {Event::PIZZA_ROTATE_COMPLETE, &BubbleField::startBossPhase},
     }};
     return steps;
 }
@@ -65,7 +65,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 // fall. Then this function is called again when these pieces have come to rest.
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
-    if (phase_ == Phase::Move) // the player has swapped two pieces
+    if (phase_ == Phase::PiecesSwapped) // the player has swapped two pieces
         startStepsAfterMove();
     else if (phase_ == Phase::MechanicsDone) // the mechanics have already acted
         letBossActOrEndTurn();
@@ -116,11 +116,11 @@ std::function<void()> BubbleField::makeNextStepCallback(const char* event) {
 }
 
 void BubbleField::startSpidersPhase() {
-    letMechanicAct(gameData.getSpidersManager(), makeNextStepCallback(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
+    runGameMechanic(gameData.getSpidersManager(), makeNextStepCallback(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
 }
 
 void BubbleField::startSnowballPhase() {
-    letMechanicAct(gameData.getSnowballMachine(), makeNextStepCallback(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
+    runGameMechanic(gameData.getSnowballMachine(), makeNextStepCallback(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
 }
 
 void BubbleField::startSandWormPhase() {
@@ -131,10 +131,10 @@ void BubbleField::startSandWormPhase() {
 }
 
 void BubbleField::startSnailsPhase() {
-    letMechanicAct(gameData.getSnailsManager(), makeNextStepCallback(AfterMoveMechanicEvent::SNAILS_COMPLETE));
+    runGameMechanic(gameData.getSnailsManager(), makeNextStepCallback(AfterMoveMechanicEvent::SNAILS_COMPLETE));
 }
 
-void BubbleField::startExtraValuePhase() {
+void BubbleField::startRichSoilPhase() {
     addExtraValueHerbalField();
     sendAfterMoveEvent(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
@@ -166,7 +166,7 @@ bool BubbleField::isRefillNeeded() const {
 
 // Called when all mechanics of the level (for example, spiders) have acted after the player's move. Now the boss acts, if there
 // is one, and the turn ends.
-void BubbleField::finishAfterMove() {
+void BubbleField::startBossPhase() {
     if (isRefillNeeded()) {
         // The mechanics may have made room for other pieces, so let pieces fall first.
         enter(Phase::MechanicsDone); // in this phase, letBossActOrEndTurn() is called when the pieces have come to rest

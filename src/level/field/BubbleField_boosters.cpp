@@ -29,14 +29,14 @@ namespace {
 
 // The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
 // cells.
-constexpr int handBoosterRefillDelay = 350;
+constexpr int fieldRefillDelay = 350;
 
 // Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
 // still remove more swamp or webs than the field contains, so the animal must create more.
 bool isLastNeededFrogOrSpider(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
-    const int createdOverlay = OverlayCode::find(cell.getCellType())->spawnedOverlayCode; // code of swamp or web
-    if (createdOverlay == 0) return false;                                                // neither a frog nor a spider
+    const int createdOverlay = OverlayInfo::find(cell.getCellType())->overlayToCreate; // code of swamp or web
+    if (createdOverlay == 0) return false;                                             // neither a frog nor a spider
     const bool isLast = field.getCountByType(cell.getCellType()) == 1;
     const int missingCount = levelTargets().missingCount(LevelTargets::getQuestCellKey(createdOverlay));
     return isLast && missingCount > field.getCountByType(createdOverlay);
@@ -320,7 +320,7 @@ void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
     }
 
     // When both pieces are in their places, collect the matches and end the turn.
-    rt::timers().afterMilliseconds(handBoosterRefillDelay, this, [this] { fullDown(); });
+    rt::timers().afterMilliseconds(fieldRefillDelay, this, [this] { fullDown(); });
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {

@@ -194,7 +194,7 @@ void BubbleField::randomFillEmptyCells() {
 // kind of the new piece.
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int code) const {
     // Always accept an ingredient. It cannot be matched, and the level needs it.
-    if (PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return false;
+    if (PieceInfo::hasTrait(code, PieceInfo::INGREDIENT)) return false;
 
     // matches() checks one cell: is there a piece of the same type, `dx` columns to the right and `dy` rows down?
     const int type = BallPrimeType::fromPrime(code).type; // for example, a tomato with a bug also matches plain tomatoes
@@ -235,17 +235,17 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     auto chances = gameData.elementsChances;
     const bool canAddCherryBomb = CherryBombBall::createdCount() < gameData.cherryBombsMax;
     if (!canAddCherryBomb)
-        std::erase_if(chances, [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.pieceCode); });
+        std::erase_if(chances, [](const LevelData::PieceChance& chance) { return BallType::isCherryBombType(chance.pieceCode); });
 
     // Draw a random number between 0 and the sum of all weights.
     double totalWeight = 0;
-    for (const LevelData::Chance& chance : chances) totalWeight += chance.weight;
+    for (const LevelData::PieceChance& chance : chances) totalWeight += chance.weight;
     const double drawnWeight = rt::gameplayRandom().fraction() * totalWeight;
 
     // Find the piece to which this number belongs. For example, if the first piece has the weight 3 and the second piece has the
     // weight 1, the numbers up to 3 belong to the first piece, and the numbers from 3 to 4 belong to the second piece.
     double weightSoFar = 0;
-    for (const LevelData::Chance& chance : chances) {
+    for (const LevelData::PieceChance& chance : chances) {
         weightSoFar += chance.weight;
         if (weightSoFar < drawnWeight) continue;
         lastRandomType_ = chance.pieceCode;
@@ -356,7 +356,7 @@ void BubbleField::addExtraValueHerbalField() {
 
             // Add 1, 2 or 3, with a probability of 25, 50 and 25 percent.
             const int bonus = 1 + roundHalfUp(2 * rt::gameplayRandom().fraction());
-            raiseExtraValue(*cell, bonus);
+            raisePieceValue(*cell, bonus);
             anyExtraValue = true;
         }
     }
@@ -365,7 +365,7 @@ void BubbleField::addExtraValueHerbalField() {
 
 // Raises the extra value of the cell's piece. The next match takes the extra value away from all other pieces. But a piece under
 // snow cannot be matched for a few moves, so it keeps its extra value.
-void BubbleField::raiseExtraValue(BubbleCell& cell, int bonus) {
+void BubbleField::raisePieceValue(BubbleCell& cell, int bonus) {
     BaseBall& ball = *cell.ball();
     if (cell.isSnowCovered())
         ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);

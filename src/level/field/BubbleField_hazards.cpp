@@ -21,25 +21,25 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int olderSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
+constexpr int swampGrowthDelay = 200, bugSpawnDelay = 500; // milliseconds
 
 // A cherry bomb or a bug, and the cell where it was found. The piece may leave this cell while other pieces act.
 template <class Piece>
-struct Hazard {
+struct PieceAndCell {
     const BubbleCell* cell;
     std::shared_ptr<Piece> piece;
 };
 
 template <class Piece>
-std::vector<Hazard<Piece>> hazardsOf(const BubbleField& field, int subtype) { // column order
-    std::vector<Hazard<Piece>> found;
+std::vector<PieceAndCell<Piece>> findPieces(const BubbleField& field, int subtype) { // column order
+    std::vector<PieceAndCell<Piece>> found;
     for (const BubbleCell* cell : field.getCellsWithBallsOfType(BubbleField::ANY, subtype))
         if (auto piece = std::dynamic_pointer_cast<Piece>(cell->ball())) found.push_back({cell, std::move(piece)});
     return found;
 }
 
-std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
-    return hazardsOf<CherryBombBall>(field, BallSubtype::CHERRY_BOMB);
+std::vector<PieceAndCell<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
+    return findPieces<CherryBombBall>(field, BallSubtype::CHERRY_BOMB);
 }
 
 } // namespace
@@ -65,7 +65,7 @@ void BubbleField::startSwampExpansion() {
 
     // If a new swamp has appeared, wait a moment, so that the player sees one change after the other.
     if (newSwamp)
-        rt::timers().afterMilliseconds(olderSwampDelay, this, growOlderSwamp);
+        rt::timers().afterMilliseconds(swampGrowthDelay, this, growOlderSwamp);
     else
         growOlderSwamp();
 }
@@ -163,7 +163,7 @@ void BubbleField::moveBug() {
     const auto onAttackComplete = [field = rt::Weak<BubbleField>(this)] {
         if (field) field->bugAttack(); // takes the moves or the time
     };
-    for (const auto& [cell, bug] : hazardsOf<BugBall>(*this, BallSubtype::BUG_BALL)) {
+    for (const auto& [cell, bug] : findPieces<BugBall>(*this, BallSubtype::BUG_BALL)) {
         const bool isHeld = cell->isFrozen() || cell->isSpiderWeb();
         if (!isHeld) bug->climbOrAttack(onAttackComplete);
         bug->levelUp(); // the bug is now one turn older

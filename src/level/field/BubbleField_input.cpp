@@ -79,7 +79,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (ball.isCauldron()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
 
     // All other pieces can only be swapped. This is impossible when no moves are left and the player can only pour a potion.
-    const bool canOnlyPourPotion = phase_ == Phase::LastPotion;
+    const bool canOnlyPourPotion = phase_ == Phase::OnlyPotionAllowed;
     if (canOnlyPourPotion || !canBeSwapped(ball)) return;
 
     // Swap two pieces, or select the pressed piece.
@@ -152,7 +152,7 @@ void BubbleField::trySwap(BaseBall& target) {
 }
 
 void BubbleField::swap(BubblePosition from, BubblePosition to) {
-    enter(Phase::Move);
+    enter(Phase::PiecesSwapped);
     exchangeBalls(from, to);
     setSwampExpansionAllowed(true); // if this turn removes any swamp, BubbleMain forbids the expansion again
     queueStep("searchForMatches", &BubbleField::searchForMatches);
@@ -199,7 +199,7 @@ void BubbleField::unlockField() {
 
 // Each cauldron brews a limited number of potions. Returns the cauldrons whose last potion is ready. When the player pours this
 // potion, the cauldron is collected and counts towards the level's targets.
-std::vector<CauldronBall*> BubbleField::cauldronsHoldingLastPotion() const {
+std::vector<CauldronBall*> BubbleField::cauldronsWithOnePotionLeft() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*cell->ball());
@@ -208,14 +208,14 @@ std::vector<CauldronBall*> BubbleField::cauldronsHoldingLastPotion() const {
     return found;
 }
 
-bool BubbleField::canWinWithLastPotion() const {
+bool BubbleField::canWinWithFinalPotion() const {
     const bool isWanted = levelTargets().missingCount(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
-    return isWanted && gameData.type != Game::ON_TIME && !hasExpiredCherryBomb() && !cauldronsHoldingLastPotion().empty();
+    return isWanted && gameData.type != Game::ON_TIME && !hasExpiredCherryBomb() && !cauldronsWithOnePotionLeft().empty();
 }
 
 // Called with `true` when no moves are left, but the player can still win by pouring a last potion from a cauldron. Shows which
 // cauldrons they can press: these cauldrons shake, and all other kinds of pieces are dimmed. `false` ends both effects.
-void BubbleField::setLastPotionCauldronsHighlighted(bool highlighted) {
+void BubbleField::setFinalPotionsHighlighted(bool highlighted) {
     // Dim the other pieces, or show them normally again.
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();
@@ -223,7 +223,7 @@ void BubbleField::setLastPotionCauldronsHighlighted(bool highlighted) {
     }
 
     // Let the cauldrons shake, or stop them.
-    for (CauldronBall* const cauldron : cauldronsHoldingLastPotion()) {
+    for (CauldronBall* const cauldron : cauldronsWithOnePotionLeft()) {
         if (highlighted)
             cauldron->showHint();
         else

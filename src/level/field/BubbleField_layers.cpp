@@ -1,6 +1,6 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/StorageBall.h"
@@ -74,14 +74,14 @@ void BubbleField::placeLayers() {
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
 }
 
-rt::DisplayPtr BubbleField::addChildOnTop(rt::DisplayPtr object) { return layerTop_->add(std::move(object)); }
+rt::DisplayObjectPtr BubbleField::addChildOnTop(rt::DisplayObjectPtr object) { return layerTop_->add(std::move(object)); }
 
 // Moves an object to another layer, for example a flying bug to the layer in front of all pieces. Its position on the screen does
 // not change. `index`: its place in the drawing order of the layer; -1: in front of everything else.
 void BubbleField::putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index) {
     // An object's position is relative to its layer. So convert the position.
     if (object.parent()) {
-        const rt::Point place = object.parent()->convertPoint(object.position(), layer);
+        const rt::Point place = object.parent()->localToOther(object.position(), layer);
         object.setPosition(place.x, place.y);
     }
     layer.addAt(object.sharedPointer(), index >= 0 ? index : layer.childCount()); // also removes it from the old layer
@@ -112,11 +112,11 @@ BubbleCellBackground* BubbleField::getCellBackground(const BubbleCell& cell) {
 
 void BubbleField::drawAllCells() {
     for (const auto& row : fieldCells_)
-        for (BubbleCell* cell : row) drawCellView(*cell, OverlayDepth::Front);
+        for (BubbleCell* cell : row) drawCellView(*cell, DrawOrder::Front);
 }
 
 void BubbleField::onRedrawCellsHandler(BubbleEvent& event) {
-    drawCellView(*event.cell, OverlayDepth::Back); // behind the old overlay, which is still disappearing
+    drawCellView(*event.cell, DrawOrder::Back); // behind the old overlay, which is still disappearing
 }
 
 void BubbleField::onRedrawGround(BubbleEvent& event) {
@@ -127,7 +127,7 @@ void BubbleField::onRedrawGround(BubbleEvent& event) {
         drawCellGroundView(*event.cell);
 }
 
-void BubbleField::drawCellView(BubbleCell& cell, OverlayDepth depth) {
+void BubbleField::drawCellView(BubbleCell& cell, DrawOrder depth) {
     drawCellGroundView(cell);
     drawCellContentView(cell, depth);
     drawCellSnowView(cell);
@@ -169,7 +169,7 @@ void BubbleField::onCracksShown(CellGround& view, BubbleCell& cell) {
 
 // Called when the overlay of a cell may have changed. An overlay covers the cell, for example leaves or a cloud. Replaces the
 // picture of the overlay. `depth` tells whether the new picture lies in front of all other overlays or behind them.
-void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
+void BubbleField::drawCellContentView(BubbleCell& cell, DrawOrder depth) {
     // All overlays are in one layer. Move it in front of the pieces, because new pieces may have been added in front of it.
     rt::Sprite& layer = moveForegroundCellsLayerToTop();
 
@@ -191,7 +191,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
     const auto newView = rt::make<BubbleCellBackground>(newCode);
     newView->setName(nameOf(cell));
     newView->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-    layer.addAt(newView, depth == OverlayDepth::Back ? 0 : layer.childCount());
+    layer.addAt(newView, depth == DrawOrder::Back ? 0 : layer.childCount());
 }
 
 // Draws the snow on a cell: one part in front of the piece, and one part behind it.

@@ -67,7 +67,7 @@ void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& 
 }
 
 // Extra value lets a piece count as several pieces. Only targets of the level gain extra value.
-bool canGainExtraValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
+bool canRaisePieceValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
     const bool isPartOfMatch = field.checkInCombination(match, cell.x, cell.y);
     if (isPartOfMatch || cell.isImmuneToExtraBonus()) return false;
     return levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
@@ -202,9 +202,9 @@ void BubbleField::letNeighboursReactTo(const BubbleCombination& match) {
             const BaseBall& piece = *neighbour->ball();
             if (piece.isStorage() || piece.isBox()) {
                 letStorageOrBoxReact(*neighbour, match, position, fedStorages); // for example, a basket collects the piece
-            } else if (canGainExtraValue(*this, *neighbour, match)) {
+            } else if (canRaisePieceValue(*this, *neighbour, match)) {
                 // Any other piece that the player needs gains extra value. It will count as several pieces.
-                raiseExtraValue(*neighbour, addedValue);
+                raisePieceValue(*neighbour, addedValue);
                 anyExtraValue = true;
             }
         }

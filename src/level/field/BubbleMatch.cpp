@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int activationDelay = 10;   // milliseconds before a matched special piece is collected
-constexpr int specialMatchDelay = 50; // milliseconds between two collected pieces if the match creates a special piece
+constexpr int activationDelay = 10;    // milliseconds before a matched special piece is collected
+constexpr int delayBetweenPieces = 50; // milliseconds between two collected pieces if the match creates a special piece
 
 struct Cascade : LevelPart {
     int step = 1;
@@ -107,7 +107,7 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
 }
 
 bool isFirstMatchAfterSwap(const BubbleField& field) {
-    const bool hasPlayerSwapped = field.phase() == BubbleField::Phase::Move;
+    const bool hasPlayerSwapped = field.phase() == BubbleField::Phase::PiecesSwapped;
     const bool haveFallingPiecesMatched = BubbleMatch::cascadeStep() > 1;
     return hasPlayerSwapped && !haveFallingPiecesMatched && !field.somethingGoingOn;
 }
@@ -220,7 +220,7 @@ private:
         const bool isTransformCell = position == transformCell;
         const BubbleActionPtr action = isTransformCell ? makeTransformAction(combination, position) : makeCollectAction(position);
         // If the match creates a special piece, its other pieces are collected one after the other.
-        if (transformCell && !isTransformCell) action->delay = int(index) * specialMatchDelay;
+        if (transformCell && !isTransformCell) action->delay = int(index) * delayBetweenPieces;
         action->reason = combination.isStrongTriggered ? BubbleActionReason::AFFECTED_BY_SUPERPOWER : BubbleActionReason::MATCH;
         action->comboType = combination.shape;
         if (const BallPtr& ball = cellAt(cells_, position).ball()) ball->affectedBySuperPower = true;
@@ -261,7 +261,7 @@ private:
 };
 
 // Returns the timer bombs. If there are none, returns the matches and lets them affect the pieces beside them.
-Combinations findTimerBombsOrMatches(const CellGrid& cells) {
+Combinations findNextCombinations(const CellGrid& cells) {
     Combinations timerBombs = searchForTimerBombs(cells);
     if (!timerBombs.empty()) return timerBombs;
     Combinations matches = searchForMatchCombinations(cells);
@@ -271,7 +271,7 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
 
 // Returns how many of the new matches count for the praise. All matches of the player's own move count. If falling pieces make
 // several matches at the same time, these count only as one. The result is never 0.
-int matchCountForPraise(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
+int cascadeStepsToAdd(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
 
 void praiseCascade(int cascadeStep) {
     PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
@@ -306,7 +306,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Praise the player if there were many matches in this turn. Then count the new matches for the next praise.
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
     const bool isPlayersMove = !triggerBalls.empty();
-    BubbleMatch::advanceCascade(matchCountForPraise(collectedCount, isPlayersMove));
+    BubbleMatch::addCascadeSteps(cascadeStepsToAdd(collectedCount, isPlayersMove));
 
     // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
     affectPiecesBesideBombOrBooster(combinations);
@@ -329,7 +329,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
 
     // Also collect the matches. But if there are timer bombs, let them explode first. The matches are then collected in a later
     // step of the turn.
-    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+    std::ranges::copy(findNextCombinations(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
     return !combinations.empty();
 }
@@ -352,6 +352,6 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
 
 int BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
 void BubbleMatch::restartCascade() { levelPart<Cascade>().step = 1; }
-void BubbleMatch::advanceCascade(int steps) { levelPart<Cascade>().step += steps; }
+void BubbleMatch::addCascadeSteps(int steps) { levelPart<Cascade>().step += steps; }
 
 } // namespace hollyfen

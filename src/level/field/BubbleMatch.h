@@ -18,7 +18,7 @@ public:
     // words depend on this number.
     static int cascadeStep();
     static void restartCascade();
-    static void advanceCascade(int steps);
+    static void addCascadeSteps(int steps);
 
     // Returns true if there is a match.
     // `collectMode`: true if the matching pieces are also collected.

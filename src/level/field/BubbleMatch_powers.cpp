@@ -29,7 +29,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int randomTargetCount = 3; // number of cells that a super pepper or a ripe mushroom affects
+constexpr int affectedCellCount = 3; // number of cells that a super pepper or a ripe mushroom affects
 constexpr int maxTries = 7;          // for the random choice of a vegetable that is on the field
 
 struct RunningPowerAnimations : LevelPart {
@@ -203,7 +203,7 @@ Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosit
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
     // Three random cells.
     case BaseBall::SUPERBOMB_PEPPER:
-        return randomPositionsExcept(position, BubbleField::getInstance()->getSuperPepperTargetCandidates(), randomTargetCount);
+        return randomPositionsExcept(position, BubbleField::getInstance()->getSuperPepperTargetCandidates(), affectedCellCount);
     default: return {};
     }
 }
@@ -215,7 +215,7 @@ Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosit
 std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
     const BubbleField& field = *BubbleField::getInstance();
     const bool isRipeMushroom = kind == BubbleCell::MUSHROOM_INFECTION_PHASE;
-    if (isRipeMushroom) return randomPositionsExcept(position, field.getMushroomCandidates(), randomTargetCount);
+    if (isRipeMushroom) return randomPositionsExcept(position, field.getMushroomCandidates(), affectedCellCount);
     if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), affectedCellCountOf(kind));
     if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), affectedCellCountOf(kind));
     return cellsAffectedBySpecialPiece(cells, kind, position);

@@ -2,7 +2,7 @@
 
 #include "level/field/CellGrid.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 
 #include <string>
 #include <vector>
@@ -12,7 +12,7 @@ namespace hollyfen {
 class BubbleField;
 
 // Finds a possible move, and shows the move as a hint if the player does nothing for a while.
-class BubbleSuggest : public rt::Owner {
+class BubbleSuggest : public rt::CallbackOwner {
 public:
     static constexpr int ANIMATION_TIMEOUT = 5000; // milliseconds
     using Cells = std::vector<BubbleCell*>;

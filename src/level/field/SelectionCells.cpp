@@ -10,19 +10,19 @@ namespace hollyfen {
 
 namespace {
 
-struct Highlight : LevelPart {
+struct CellHighlight : LevelPart {
     // Snow is drawn partly behind and partly in front of the pieces. This layer lies between the back part of the snow and the
     // pieces.
     std::shared_ptr<rt::Sprite> layer;
-    rt::DisplayPtr square;
-    std::vector<rt::DisplayPtr> rowSquares;
+    rt::DisplayObjectPtr square;
+    std::vector<rt::DisplayObjectPtr> rowSquares;
     BubbleCell* cell = nullptr;
 };
 
 // Highlights a cell at which the player aims a booster or a potion. Adds a white square that slowly appears and disappears again
 // and again. Returns the square, or null if there is nothing to highlight.
-rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
-    const auto& layer = levelPart<Highlight>().layer;        // null until init() was called
+rt::DisplayObjectPtr addPulsingSquare(const BubbleCell* cell) {
+    const auto& layer = levelPart<CellHighlight>().layer;    // null until init() was called
     if (!cell || cell->isClosed() || !layer) return nullptr; // closed: the field has a hole in this place
 
     // Add an invisible square in the place of the cell.
@@ -42,7 +42,7 @@ rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
 } // namespace
 
 void SelectionCells::init() {
-    Highlight& highlight = levelPart<Highlight>();
+    CellHighlight& highlight = levelPart<CellHighlight>();
     BubbleField* field = BubbleField::getInstance();
     highlight.layer = rt::make<rt::Sprite>();
     highlight.layer->setTouchable(false);
@@ -50,7 +50,7 @@ void SelectionCells::init() {
     field->addAt(highlight.layer, layerBehindPieces ? field->indexOf(*layerBehindPieces) + 1 : 0);
 }
 
-BubbleCell* SelectionCells::currentCell() { return levelPart<Highlight>().cell; }
+BubbleCell* SelectionCells::currentCell() { return levelPart<CellHighlight>().cell; }
 
 // Called when the player aims a booster or a potion at another cell. Highlights only this cell. If `cell` is null, highlights
 // nothing.
@@ -59,7 +59,7 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
 
     // Replace the square on the old cell by a square on the new cell. `highlight` exists once in each level and ends with the
     // level.
-    Highlight& highlight = levelPart<Highlight>();
+    CellHighlight& highlight = levelPart<CellHighlight>();
     if (highlight.square) highlight.square->dispose();
     highlight.cell = cell;
     highlight.square = addPulsingSquare(cell);
@@ -69,13 +69,13 @@ void SelectionCells::selectRow(int row) {
     stopGroupSelection();
     for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)]) {
         if (cell == currentCell()) continue; // already highlighted
-        const rt::DisplayPtr square = addPulsingSquare(cell);
-        if (square) levelPart<Highlight>().rowSquares.push_back(square);
+        const rt::DisplayObjectPtr square = addPulsingSquare(cell);
+        if (square) levelPart<CellHighlight>().rowSquares.push_back(square);
     }
 }
 
 void SelectionCells::stopGroupSelection() {
-    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().rowSquares, {})) square->dispose();
+    for (const rt::DisplayObjectPtr& square : std::exchange(levelPart<CellHighlight>().rowSquares, {})) square->dispose();
 }
 
 } // namespace hollyfen

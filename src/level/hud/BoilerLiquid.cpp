@@ -1,7 +1,7 @@
 #include "level/hud/BoilerLiquid.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "runtime/anim/FrameClip.h"
 
 #include <cmath>
@@ -17,7 +17,7 @@ constexpr int waveHeight = 5; // the waves in the animation rise above the juice
 // Called once, when a level opens. Creates the juice in the jar that displays the score. The jar is still empty.
 void BoilerLiquid::onCreated() {
     // Give the juice the shape of the jar. The mask is a picture of this shape.
-    mask_ = UIParser::acquireRecord(maskLayout); // the destructor releases it
+    mask_ = UIParser::loadLayoutRecord(maskLayout); // the destructor releases it
     width_ = mask_->texture->width();
     height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
@@ -30,7 +30,7 @@ void BoilerLiquid::onCreated() {
     rt::clock().add(*juice_);                      // starts the animation
 }
 
-BoilerLiquid::~BoilerLiquid() { UIParser::releaseRecord(maskLayout); }
+BoilerLiquid::~BoilerLiquid() { UIParser::releaseLayout(maskLayout); }
 
 void BoilerLiquid::fillTo(double share) {
     const double surfaceY = std::trunc(height_ - share * height_ - waveHeight);

@@ -45,10 +45,10 @@ void BoosterButton::onCreated() {
 void BoosterButton::update() {
     const int count = UserBoosters::getCountById(booster_->numericId());
 
-    // The player unlocks each booster at a certain level. In the phase LastPotion, no moves are left, and the player can only
-    // pour a potion. So all boosters are locked then.
+    // The player unlocks each booster at a certain level. In the phase OnlyPotionAllowed, no moves are left, and the player can
+    // only pour a potion. So all boosters are locked then.
     const BubbleField* const field = BubbleField::getInstance();
-    const bool canOnlyPourPotion = field && field->phase() == BubbleField::Phase::LastPotion;
+    const bool canOnlyPourPotion = field && field->phase() == BubbleField::Phase::OnlyPotionAllowed;
     const bool isLocked = canOnlyPourPotion || Main::player.level() < booster_->requiredLevel();
     const bool canUse = count > 0 && !isLocked;
 

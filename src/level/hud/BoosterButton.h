@@ -7,7 +7,8 @@ namespace hollyfen {
 class Booster;
 
 // The button of one booster, with the number of boosters that the player owns. The button is grey if the player has not unlocked
-// the booster yet. It is also grey if the player can make no more moves and can only win by pouring a potion (Phase::LastPotion).
+// the booster yet. It is also grey if the player can make no more moves and can only win by pouring a potion
+// (Phase::OnlyPotionAllowed).
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}

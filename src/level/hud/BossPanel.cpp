@@ -2,8 +2,8 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
+#include "level/AtlasTextures.h"
 #include "level/BubbleMain.h"
-#include "level/LevelPictures.h"
 #include "level/mechanics/BossHitManager.h"
 #include "runtime/display/Stage.h"
 
@@ -30,7 +30,7 @@ constexpr double clipFrameRate = 12, clipScale = 0.9;
 // between two hits.
 constexpr double damageEndDelaySeconds = 0.1;
 constexpr double footY = 40;                     // y of the boss's feet on the stand
-constexpr int armHoldFrames = 11;                // number of frames for which the boss holds his arm still after he has swung it
+constexpr int holdFrames = 11;                   // number of frames for which the boss holds his arm still after he has swung it
 constexpr double shotStartHeightFraction = 0.35; // y at which a shot starts, as a fraction of the picture's height
 
 } // namespace
@@ -150,7 +150,7 @@ void BossPanel::setBossMood() {
 // -- Shots
 
 void BossPanel::shoot() {
-    shootingFrameNumber_ = 0;
+    elapsedFrames_ = 0;
     shootingClip_->goToFrame(0);
     shootingClip_->setVisible(true);
     endDamageAnimation();
@@ -161,9 +161,9 @@ void BossPanel::shoot() {
 void BossPanel::showNextShootingFrame() {
     // Calculate when each part of the movement ends. All times are numbers of frames since shoot() was called.
     const int swingFrames = std::max(0, shootingClip_->frameCount() - 1); // shoot() has already shown the first picture
-    const int endOfHold = swingFrames + armHoldFrames, endOfSwingBack = endOfHold + swingFrames;
+    const int endOfHold = swingFrames + holdFrames, endOfSwingBack = endOfHold + swingFrames;
 
-    const int frame = ++shootingFrameNumber_;
+    const int frame = ++elapsedFrames_;
     if (frame <= swingFrames) {
         // The boss swings his arm.
         shootingClip_->goToFrame(frame);

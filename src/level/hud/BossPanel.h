@@ -6,7 +6,7 @@
 namespace hollyfen {
 
 // Shows the boss on his stand beside the field. His health is 100 minus the score of the level.
-class BossPanel : public rt::Owner {
+class BossPanel : public rt::CallbackOwner {
 public:
     static constexpr int BOSS_HP_100 = 100, BOSS_HP_75 = 75, BOSS_HP_50 = 50, BOSS_HP_25 = 25;
 
@@ -42,7 +42,7 @@ private:
     std::size_t mood_ = 0, shownMood_ = 0;
     bool isMoodChangePending_ = false; // true if the change to a new mood must be shown after the "damage" animation
     std::shared_ptr<rt::DelayedCall> damageEndTimer_; // null: not running
-    int shootingFrameNumber_ = 0;                     // number of frames since the boss has begun to swing his arm
+    int elapsedFrames_ = 0;                           // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

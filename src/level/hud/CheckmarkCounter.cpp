@@ -1,7 +1,7 @@
 #include "level/hud/CheckmarkCounter.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "runtime/anim/Clock.h"
 
 namespace hollyfen {
@@ -17,7 +17,7 @@ void CheckmarkCounter::onCreated() {
     glow_->setScale(glowScale);
     shadow_ = addPicture("check_vg_glow");
     shadow_->setBlend(rt::Blend::Screen);
-    check_ = addPicture("check_vg_green");
+    checkMark_ = addPicture("check_vg_green");
 }
 
 rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
@@ -35,7 +35,7 @@ void CheckmarkCounter::startAnim() {
     rt::Clock& clock = rt::clock();
 
     // The check mark shrinks.
-    clock.tween(check_.get(), shrinkSeconds, ease).scaleTo(END_SCALE);
+    clock.tween(checkMark_.get(), shrinkSeconds, ease).scaleTo(END_SCALE);
 
     // Its shadow grows and fades out. Then a simple picture of a check mark replaces all three pictures, also the glow.
     clock.tween(shadow_.get(), shrinkSeconds, ease).scaleTo(maxShadowScale).alphaTo(0).onComplete(this, [this] {

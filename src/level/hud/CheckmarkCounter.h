@@ -17,7 +17,7 @@ private:
     rt::PicturePtr addPicture(const char* name);
     void showFinalPicture();
 
-    rt::PicturePtr glow_, shadow_, check_;
+    rt::PicturePtr glow_, shadow_, checkMark_;
 };
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 // Shows a splash behind the icon of a target when a collected item arrives there. Create one object per target, and call start()
 // for each item.
-class CollectHitAnimation : public rt::Owner {
+class CollectHitAnimation : public rt::CallbackOwner {
 public:
     static constexpr double ANIMATION_TIME = 0.3; // seconds
 

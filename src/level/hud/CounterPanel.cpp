@@ -149,7 +149,7 @@ void CounterPanel::showCheckmark(const Counter& counter) {
 }
 
 void CounterPanel::placeCheckmark(const Counter& counter) {
-    const rt::Point place = counter.image->parent()->convertPoint({checkmarkOffset, checkmarkOffset}, *checkmarksContainer);
+    const rt::Point place = counter.image->parent()->localToOther({checkmarkOffset, checkmarkOffset}, *checkmarksContainer);
     counter.checkmark->setPosition(place.x, place.y);
 }
 

@@ -47,7 +47,8 @@ void FloatingItem::finish() {
     rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(pulsingScale).repeatForever().alternateDirection();
 }
 
-ScoreFloatingItem::ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y) : displayObj(std::move(displayObject)) {
+ScoreFloatingItem::ScoreFloatingItem(rt::DisplayObjectPtr displayObject, double x, double y)
+    : displayObj(std::move(displayObject)) {
     const rt::Point centre = displayObj->localBounds().centre();
     displayObj->setPivot(centre.x, centre.y);
     displayObj->setPosition(x, y);

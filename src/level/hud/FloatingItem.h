@@ -9,7 +9,7 @@ namespace hollyfen {
 // pulses.
 class FloatingItem : public rt::Sprite {
 public:
-    explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
+    explicit FloatingItem(rt::DisplayObjectPtr content) : content_(std::move(content)) {}
     // `duration`: seconds; 0: one second.
     // `rise`: pixels by which the item rises; 0: the height of the item.
     // `autoDelete`: true if the item disappears at the end.
@@ -23,7 +23,7 @@ protected:
 private:
     void finish();
 
-    rt::DisplayPtr content_;
+    rt::DisplayObjectPtr content_;
     double progress_ = 0, startY_ = 0;
     int riseHeight_ = 0;
     bool autoDelete_ = true;
@@ -35,9 +35,9 @@ public:
     static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;
     static constexpr double COMBO_SCORE_SCALE = 1;
 
-    ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y);
+    ScoreFloatingItem(rt::DisplayObjectPtr displayObject, double x, double y);
     void animate(); // starts the animation; the score disappears at the end
-    const rt::DisplayPtr displayObj;
+    const rt::DisplayObjectPtr displayObj;
 };
 
 } // namespace hollyfen

@@ -94,7 +94,7 @@ void FloatingWordsLayer::showBigText(const std::string& key) {
 
     // Add the word a little below the middle of the field, and start its animation.
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterNameStyle));
-    const rt::Point place = field->convertPoint(boosterNameStartPosition, *instance.get());
+    const rt::Point place = field->localToOther(boosterNameStartPosition, *instance.get());
     word->setPosition(int(place.x), int(place.y));
     instance->add(word);
     word->animate(boosterNameSeconds, boosterNameRise);

@@ -58,7 +58,8 @@ void GamePanel::onCreated() {
     onResize();      // arranges the parts for the current screen size
 
     // Load the textures of these dialogs now, so that the dialogs open without a delay during the level.
-    for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
+    for (const char* layout : preloadedLayouts)
+        preloadedWindows_.push_back(rt::make<Container>(UIParser::loadLayoutRecord(layout)));
 }
 
 // Called when a level opens. Shows the targets of the level, for example ten tomatoes to collect, and how many items the player
@@ -69,8 +70,8 @@ void GamePanel::createCounters() {
     for (const char* name : counterNames) places.push_back(&getChild<rt::Sprite>(name));
 
     // Show the targets and, on a boss level, the boss.
-    counters_ = std::make_unique<CounterPanel>();
-    counters_->createCounterPanel(places, isBossMode_ ? findChild<rt::Sprite>("boss_stand") : nullptr);
+    counterPanel_ = std::make_unique<CounterPanel>();
+    counterPanel_->createCounterPanel(places, isBossMode_ ? findChild<rt::Sprite>("boss_stand") : nullptr);
 
     // Show a plate behind the targets. Its size depends on their number.
     vegetablesPanel_ = &getChild<VegetablesPanel>("bg_veg");
@@ -99,7 +100,7 @@ void GamePanel::onSettings() {
 // Called when a level opens. From now on, the panel around the field updates its numbers whenever they change.
 void GamePanel::subscribe() {
     // Show the new moves, time, score and boosters.
-    rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
+    rt::EventDispatcher& events = Display::GLOBAL_DISPATCHER();
     events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMovesChanged);
     events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTimeChanged);
     events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScoreChanged); // only notes that onFrame() must show the new score
@@ -127,7 +128,7 @@ void GamePanel::destruct() {
     // These steps must come before Container::destruct(), because some of them use the children of the panel.
     deselectBooster();
     boosterButtons_.clear();
-    counters_.reset();
+    counterPanel_.reset();
     if (vegetablesPanel_) vegetablesPanel_->destroy();
     if (instance == this) instance = nullptr; // the rest of the game must not find this panel any more
     preloadedWindows_.clear();                // some dialogs that were loaded early, so that they open without a delay
@@ -142,7 +143,7 @@ rt::DisplayObject* GamePanel::returnMovePanel() {
 }
 rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->vegetablesPanel_->currBGImage.get() : nullptr; }
 
-rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {
+rt::DisplayObject* GamePanel::findTargetCounter(std::string_view name) {
     if (!instance) return nullptr;
     return instance->isBossMode_ ? returnVegetablesBg() : instance->getChild<Container>(name).findChild("placeholder");
 }

@@ -53,8 +53,8 @@ public:
     // The following functions return objects that the tutorial points at. They return null if there is no panel.
     static rt::DisplayObject* returnMovePanel();
     static rt::DisplayObject* returnVegetablesBg();
-    static rt::DisplayObject* returnVegetableFirst() { return targetPlace("count1"); }
-    static rt::DisplayObject* returnVegetableTwo() { return targetPlace("count2"); }
+    static rt::DisplayObject* returnVegetableFirst() { return findTargetCounter("count1"); }
+    static rt::DisplayObject* returnVegetableTwo() { return findTargetCounter("count2"); }
     static rt::DisplayObject* returnBooster(std::string_view name);
     static rt::DisplayObject* returnAcceptBoosterBtn();
 
@@ -87,7 +87,7 @@ protected:
     void onCreated() override;
 
 private:
-    static rt::DisplayObject* targetPlace(std::string_view name);
+    static rt::DisplayObject* findTargetCounter(std::string_view name);
     const Game& game() const;
     void placeChild(std::string_view child, double x, double y) { getChild(child).setPosition(x, y); }
     void placeChild(std::string_view child, rt::Point position) { placeChild(child, position.x, position.y); }
@@ -118,7 +118,7 @@ private:
     void buyBooster(const std::shared_ptr<Booster>& booster);
     bool tryUseInstantBooster(const Booster& booster);
     void selectBooster(const std::shared_ptr<Booster>& booster);
-    void endPurchase(Booster& booster);
+    void finishPurchase(Booster& booster);
     void showAllBoosterButtons() { setBoosterButtonSelected({}, false); }
     void listenToAiming();
     void onAimingTouch(rt::TouchEvent& event);
@@ -146,7 +146,7 @@ private:
 
     bool isBossMode_ = false;
     std::vector<int> scoreTargets_;
-    std::unique_ptr<CounterPanel> counters_;
+    std::unique_ptr<CounterPanel> counterPanel_;
     VegetablesPanel* vegetablesPanel_ = nullptr;
     Button* settingsButton_ = nullptr;
     rt::Text* percentText_ = nullptr;
@@ -159,12 +159,13 @@ private:
     std::vector<BoosterButton*> boosterButtons_;
     std::shared_ptr<Booster> selectedBooster_; // null: none
     std::shared_ptr<BoosterCursor> cursor_;
-    BubbleCell* boosterTarget_ = nullptr;    // the cell that the player has chosen; null: none
-    std::unique_ptr<rt::Owner> aimingOwner_; // owner of all timers and listeners that are needed while a booster is selected
-    bool isAiming_ = false;                  // true from the beginning to the end of a touch, while a booster is selected
-    bool hasUnusedPurchase_ = false;         // true from the purchase of a booster until the player uses or deselects it
-    double buttonsMovedTime_ = -1e9;         // time at which the booster buttons moved last, in milliseconds
-    bool scoreIsStale_ = false;              // true if the score has changed and must be displayed in the next frame
+    BubbleCell* boosterTarget_ = nullptr; // the cell that the player has chosen; null: none
+    std::unique_ptr<rt::CallbackOwner>
+        aimingListenerOwner_;        // owner of all timers and listeners that are needed while a booster is selected
+    bool isAiming_ = false;          // true from the beginning to the end of a touch, while a booster is selected
+    bool hasUnusedPurchase_ = false; // true from the purchase of a booster until the player uses or deselects it
+    double buttonsMovedTime_ = -1e9; // time at which the booster buttons moved last, in milliseconds
+    bool scoreIsStale_ = false;      // true if the score has changed and must be displayed in the next frame
     bool isBonusRoundBorderShown_ = false;
 };
 

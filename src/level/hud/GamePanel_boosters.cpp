@@ -135,8 +135,8 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (wasSelected || isAnyStillSelected) return;
 
     // The booster "plus one" raises the value of some pieces. If the field contains no suitable piece,
-    // checkAnyPieceCanGainValue() shows a message and returns false.
-    if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkAnyPieceCanGainValue()) return;
+    // canUsePieceValueBooster() shows a message and returns false.
+    if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::canUsePieceValueBooster()) return;
 
     // If the player does not own the booster, offer it for sale.
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
@@ -154,8 +154,8 @@ void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
     };
 
     // Connection calls this function when the server has answered. Despite its name, `updBoosterAfterBuy_` has nothing to do with
-    // a purchase. The spinner must disappear even if this panel no longer exists, so the owner is rt::permanentOwner().
-    Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), onUseConfirmed};
+    // a purchase. The spinner must disappear even if this panel no longer exists, so the owner is rt::permanentCallbackOwner().
+    Connection::updBoosterAfterBuy_ = {rt::permanentCallbackOwner(), onUseConfirmed};
 
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // this spinner has no timeout
 }
@@ -195,7 +195,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
         BoosterUse::giveFiveMoves();
     } else if (booster.numericId() == ShopListItems::BOOST_PLUS_1) {
         GP::incrementQuestData(GP::PLUS_QUEST, 1); // for the quests of the device's game services
-        BoosterUse::applyPlusOneBooster();
+        BoosterUse::raisePieceValues();
         HelperHF::setBoosterShown(booster.id); // the tutorial does not have to explain this booster again
     } else {
         return false;
@@ -217,7 +217,7 @@ void GamePanel::spendBooster(const Booster& booster) {
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    endPurchase(*booster);                                     // if the player has just bought the booster
+    finishPurchase(*booster);                                  // if the player has just bought the booster
     hideSpinner();                                             // so that the player can touch the field
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id); // tells the field which booster is selected
 
@@ -228,16 +228,16 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
     BoosterUse::hideTutorialGuide();
 
-    // Wait for a touch on the field, and show the name of the booster a moment later. All timers and listeners of `aimingOwner_`
-    // end when the booster is deselected.
-    aimingOwner_ = std::make_unique<rt::Owner>();
+    // Wait for a touch on the field, and show the name of the booster a moment later. All timers and listeners of
+    // `aimingListenerOwner_` end when the booster is deselected.
+    aimingListenerOwner_ = std::make_unique<rt::CallbackOwner>();
     listenToAiming();
-    rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
+    rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingListenerOwner_.get(),
                                    [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }
 
 // Called when a booster is selected. If the player has just bought the booster, shows the new number of boosters.
-void GamePanel::endPurchase(Booster& booster) {
+void GamePanel::finishPurchase(Booster& booster) {
     const bool wasJustBought = booster.isLevelBooster; // true until the purchase window has disappeared
     if (!wasJustBought) return;
     booster.isLevelBooster = false;
@@ -247,8 +247,8 @@ void GamePanel::endPurchase(Booster& booster) {
 // Listens for touches on the field. Waits a moment, so that the tap that has selected the booster does not also choose a cell.
 void GamePanel::listenToAiming() {
     isAiming_ = false;
-    rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
-        boosterLayer().on(TOUCH, aimingOwner_.get(),
+    rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingListenerOwner_.get(), [this] {
+        boosterLayer().on(TOUCH, aimingListenerOwner_.get(),
                           [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
 }
@@ -291,7 +291,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     // it away.
     const bool isTutorialOpen = HelperHF::onScreen;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level); // null if this level explains no booster
-    if (event.moved() && isTutorialOpen && lesson && lesson->isCursorInPlace) return;
+    if (event.moved() && isTutorialOpen && lesson && lesson->isTargetReached) return;
 
     // Choose the cell under the finger. A touch on the button "accept" chooses no cell.
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
@@ -319,7 +319,7 @@ void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
     // Choose the cell, and move the booster's cursor there.
     if (cell == boosterTarget_) return; // already chosen
     markBoosterTarget(*cell);
-    cursor_->pointAt(cell);
+    cursor_->moveToCell(cell);
 }
 
 void GamePanel::markBoosterTarget(BubbleCell& cell) {
@@ -383,7 +383,7 @@ void GamePanel::deselectBooster() {
     hasUnusedPurchase_ = false;
     if (!selectedBooster_) return;
     selectedBooster_ = nullptr;
-    aimingOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field
+    aimingListenerOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field
 
     // Remove the cursor that shows the booster over the field.
     const std::shared_ptr<BoosterCursor> oldCursor = std::exchange(cursor_, nullptr);

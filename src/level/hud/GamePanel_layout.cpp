@@ -19,16 +19,18 @@ constexpr int counterCount = 4;
 constexpr double counterDistance = 43; // distance between two counters of an ordinary level
 constexpr double counterMargin = 14;   // distance between the left edge of the plate and these counters
 // Distances between the counters of a boss level.
-constexpr double bossCounterDistancePortrait = 65;
-constexpr double bossCounterDistanceLandscape = 61;
-constexpr int bossCounterRowHeight = 57;
+constexpr double counterColumnWidthPortrait = 65;
+constexpr double counterColumnWidthLandscape = 61;
+constexpr int counterRowHeight = 57;
 // The booster buttons lie in a row on portrait screens and in a column on landscape screens.
 constexpr double buttonDistancePortrait = 120, buttonDistanceLandscape = 98; // distance between two booster buttons
 // Position of the selected booster in this row or column, when all other boosters are hidden.
 constexpr double selectedButtonOffsetPortrait = 242, selectedButtonOffsetLandscape = 238;
 // Positions of the booster buttons, and of the buttons that appear beside them when a booster is selected.
-constexpr rt::Point boostersPositionLandscape{882, 25}, declinePositionLandscape{882, 164}, acceptPositionLandscape{882, 396};
-constexpr rt::Point boostersPositionPortrait{25, 884}, declinePositionPortrait{30, 890}, acceptPositionPortrait{445, 890};
+constexpr rt::Point boostersPositionLandscape{882, 25}, declineButtonPositionLandscape{882, 164},
+    acceptButtonPositionLandscape{882, 396};
+constexpr rt::Point boostersPositionPortrait{25, 884}, declineButtonPositionPortrait{30, 890},
+    acceptButtonPositionPortrait{445, 890};
 // Position of the plate with the target counters. On a portrait screen, its y depends on the length of the screen.
 constexpr int plateXPortrait = 260, plateXLandscape = 18, plateYLandscape = 420;
 
@@ -126,10 +128,10 @@ void GamePanel::placeSettingsButton() {
 // When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
     // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
-    placeChild("boosterDeclineBtnLands", fromLandscapeDesign(declinePositionLandscape));
-    placeChild("boosterAcceptBtnLands", fromLandscapeDesign(acceptPositionLandscape));
-    placeChild("boosterDeclineBtnPortr", fromPortraitDesign(declinePositionPortrait));
-    placeChild("boosterAcceptBtnPortr", fromPortraitDesign(acceptPositionPortrait));
+    placeChild("boosterDeclineBtnLands", fromLandscapeDesign(declineButtonPositionLandscape));
+    placeChild("boosterAcceptBtnLands", fromLandscapeDesign(acceptButtonPositionLandscape));
+    placeChild("boosterDeclineBtnPortr", fromPortraitDesign(declineButtonPositionPortrait));
+    placeChild("boosterAcceptBtnPortr", fromPortraitDesign(acceptButtonPositionPortrait));
 
     // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
@@ -183,8 +185,8 @@ void GamePanel::placeCounters() {
     for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterDistance);
 
     // Move the check marks to the new positions of the counters. A check mark shows that a target is met.
-    counters_->checkmarksContainer->setPosition(plate.x(), plate.y());
-    counters_->placeCheckmarks();
+    counterPanel_->checkmarksContainer->setPosition(plate.x(), plate.y());
+    counterPanel_->placeCheckmarks();
 }
 
 void GamePanel::placeBossCounters() {
@@ -200,7 +202,7 @@ void GamePanel::placeBossCountersInOneRow() {
     const double middleIndex = (vegetablesPanel_->countVeg - 1) / 2.0;
     vegetablesPanel_->setPosition(185, 142);
     for (int i = 0; i < counterCount; ++i)
-        placeChild(counterName(i), middleX + (i - middleIndex) * bossCounterDistancePortrait, 150);
+        placeChild(counterName(i), middleX + (i - middleIndex) * counterColumnWidthPortrait, 150);
     placeChild("boss_stand", 325, 154);
 }
 
@@ -220,8 +222,8 @@ void GamePanel::placeBossCountersInTwoRows() {
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
         const bool isAloneInRow = column == 0 && i == targetCount - 1;
-        const double offset = isAloneInRow ? bossCounterDistanceLandscape / 2 : column * bossCounterDistanceLandscape;
-        placeChild(counterName(i), firstCounter.x + offset, firstCounter.y + row * bossCounterRowHeight);
+        const double offset = isAloneInRow ? counterColumnWidthLandscape / 2 : column * counterColumnWidthLandscape;
+        placeChild(counterName(i), firstCounter.x + offset, firstCounter.y + row * counterRowHeight);
     }
 }
 

@@ -28,8 +28,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int fewMoves = 6, fewSeconds = 16;
-constexpr double glideSeconds = 1, starSeconds = 1, starStartScale = 0.1;
+constexpr int lowMovesThreshold = 6, lowTimeThreshold = 16;
+constexpr double glideSeconds = 1, starGrowSeconds = 1, starStartScale = 0.1;
 constexpr double bonusRoundBorderSeconds = 1, pictureFadeSeconds = 0.2;
 
 // The player's picture moves up while the score jar fills. The picture starts at y = `avatarStartY`. A full jar would lift the
@@ -207,7 +207,8 @@ void GamePanel::movePlayerAvatar(double progress) {
 // If few moves are left, a win will please the player. Then the game can ask for a rating (isNeedCheckMoveOrTime).
 void GamePanel::onMovesChanged() {
     const bool isTimed = game().type == Game::ON_TIME;
-    if (game().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
+    if (game().movesLeft() < lowMovesThreshold && !MegaHarvest::isActive() && !isTimed)
+        RateDialogManager::isNeedCheckMoveOrTime = true;
     showScore();
     if (!isTimed) showMoves();
 }
@@ -215,7 +216,7 @@ void GamePanel::onMovesChanged() {
 // If little time is left, a win will please the player. Then the game can ask for a rating (isNeedCheckMoveOrTime).
 void GamePanel::onTimeChanged() {
     const bool isTimed = game().type == Game::ON_TIME;
-    if (game().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
+    if (game().timeLeft() < lowTimeThreshold && isTimed && !levelTargets().checkTargets())
         RateDialogManager::isNeedCheckMoveOrTime = true;
     if (game().timeLeft() >= 0) showTime();
 }
@@ -265,7 +266,7 @@ void GamePanel::revealStar(int number) {
     const double finalScale = star->scaleX();
     star->setAlpha(1);
     star->setScale(starStartScale);
-    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scaleTo(finalScale);
+    rt::clock().tween(star, starGrowSeconds, rt::Ease::OutElastic).scaleTo(finalScale);
     SoundManager::playSound(MSound::GET_STAR);
 }
 

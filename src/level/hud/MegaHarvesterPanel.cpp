@@ -98,7 +98,7 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
 
 void MegaHarvesterPanel::destruct() {
     PanelOnScreen = false;
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 } // namespace hollyfen

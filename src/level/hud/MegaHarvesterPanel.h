@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Announces the bonus round (MegaHarvest) at the end of a won level. The bonus round starts when the panel has disappeared.
-class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
+class MegaHarvesterPanel : public SingletonDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;
     static inline bool PanelOnScreen = false; // true while the panel is visible

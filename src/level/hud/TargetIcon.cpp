@@ -30,8 +30,9 @@ const Aura* auraOf(int subtype) {
 
 // Creates a picture from the texture. If the texture is missing, creates a square with this size and colour instead, so that
 // developers notice the missing file. It also writes `complaint` and `subtype` to the log.
-rt::DisplayPtr makePictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
-    rt::DisplayPtr picture;
+rt::DisplayObjectPtr makePictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint,
+                                         int subtype) {
+    rt::DisplayObjectPtr picture;
     if (texture) {
         picture = rt::make<rt::Picture>(std::move(texture));
     } else {

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 
 namespace hollyfen {
 

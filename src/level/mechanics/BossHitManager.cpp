@@ -24,7 +24,7 @@ constexpr int retryDelay = 200; // milliseconds
 struct BossAction {
     int firstLevel;
     Kind kind;
-    int overlay;
+    int obstacleCode;
     bool canBeOnGlass;
 };
 constexpr BossAction bossActions[] = {
@@ -114,25 +114,25 @@ void BossHitManager::queueShots() {
     const bool isLastOfRound = movesInRound_ == COUNT_SHOOTS_FOR_ACTION;
     if (isLastOfRound) movesInRound_ = 0;
 
-    // Queue the shots. The boss launches them later, in this order. All shots choose their targets from `candidates_`.
-    candidates_ = field().getBossTargetCandidateCells();
+    // Queue the shots. The boss launches them later, in this order. All shots choose their targets from `targetCandidates_`.
+    targetCandidates_ = field().getBossTargetCandidateCells();
     if (isThirdMiss) doRandomAction(); // throws an obstacle
-    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::SporeCloud);
+    if (!wasHit) animateShootToCell(takeRandomTarget(), Kind::SporeCloud);
     if (isLastOfRound) doRandomAction();
 }
 
 // Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.
-BubbleCell* BossHitManager::takeRandomCandidate() {
-    if (candidates_.empty()) return nullptr;
-    const auto chosen = candidates_.begin() + rt::gameplayRandom().integerBelow(int(candidates_.size()));
+BubbleCell* BossHitManager::takeRandomTarget() {
+    if (targetCandidates_.empty()) return nullptr;
+    const auto chosen = targetCandidates_.begin() + rt::gameplayRandom().integerBelow(int(targetCandidates_.size()));
     BubbleCell* const cell = *chosen;
-    candidates_.erase(chosen);
+    targetCandidates_.erase(chosen);
     return cell;
 }
 
 // Queues a shot of the boss that puts a random obstacle, such as a spider's web, into a random cell.
 void BossHitManager::doRandomAction() {
-    BubbleCell* const cell = takeRandomCandidate(); // null: no cell is left
+    BubbleCell* const cell = takeRandomTarget(); // null: no cell is left
 
     // Higher levels have more kinds of obstacles. `bossActions` is sorted by level, so the obstacles that are allowed in this
     // level come first.
@@ -147,7 +147,7 @@ void BossHitManager::doRandomAction() {
     if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction();
 
     // Queue the shot. The code is 0 if no cherry bomb fits this level. Then the boss throws nothing.
-    const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay;
+    const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.obstacleCode;
     if (code != 0) animateShootToCell(cell, action.kind, code);
 }
 

@@ -24,7 +24,7 @@ public:
 private:
     void takeTurn();
     void queueShots();
-    BubbleCell* takeRandomCandidate();
+    BubbleCell* takeRandomTarget();
     void doRandomAction();
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
@@ -32,7 +32,7 @@ private:
     int missesInARow_ = 0; // moves in a row that did not hit the boss
     int movesInRound_ = 0; // after COUNT_SHOOTS_FOR_ACTION moves, the boss throws an obstacle; the next move begins a new round
     bool wasBossHit_ = false;
-    std::vector<BubbleCell*> candidates_;
+    std::vector<BubbleCell*> targetCandidates_;
     std::deque<std::shared_ptr<BossShot>> shotsToThrow_;
     rt::TimerId retryTimer_ = 0;
 };

@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/mushroom/MushroomBlast.h"
 #include "level/balls/BallCreator.h"
 #include "level/balls/BallImage.h"
@@ -24,16 +24,18 @@ constexpr double startScale = 0.2, sporeCloudScale = 0.7, startRotation = -std::
 constexpr double maxFlightSeconds = 0.8; // for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
 constexpr double curveControlY = -50;    // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
-constexpr double launchCloudScale = 0.4, launchCloudAlpha = 0.8;
-constexpr rt::Point sporesPosition{40, 30}; // relative to the cell
+constexpr double cloudScale = 0.4, cloudAlpha = 0.8;
+constexpr rt::Point sporesOffset{40, 30}; // relative to the cell
 constexpr double removalSeconds = 0.2;
 
-rt::DisplayPtr makeAtlasPicture(const char* atlas, const char* name) { return rt::make<rt::Picture>(textureOf(atlas, name)); }
+rt::DisplayObjectPtr makeAtlasPicture(const char* atlas, const char* name) {
+    return rt::make<rt::Picture>(textureOf(atlas, name));
+}
 
 } // namespace
 
 // The boss of a level throws obstacles onto the field. Returns the picture that shows the obstacle during its flight.
-rt::DisplayPtr BossShot::makePicture() const {
+rt::DisplayObjectPtr BossShot::makePicture() const {
     switch (kind_) {
     case Kind::RedFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_1_idle");
     case Kind::StoneFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
@@ -63,8 +65,8 @@ double BossShot::endScale() const {
 
 // Adds a small picture of the thrown obstacle in front of the field. Used for the flying obstacle, and for the trail that it
 // leaves behind.
-rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
-    const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
+rt::DisplayObjectPtr BossShot::addPicture(rt::Point at, double rotation) const {
+    const rt::DisplayObjectPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
     picture->setPivot(0, 0); // the top left corner, because the flight ends at the top left corner of the cell
     picture->setPosition(at.x, at.y);
@@ -81,8 +83,8 @@ void BossShot::launch(rt::Point stagePoint) {
     // Show a small cloud at the point from which the boss throws.
     const auto cloud = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
     cloud->setPosition(start.x, start.y);
-    cloud->setScale(launchCloudScale);
-    cloud->setAlpha(launchCloudAlpha);
+    cloud->setScale(cloudScale);
+    cloud->setAlpha(cloudAlpha);
     cloud->start();
     SoundManager::playSound(MSound::ZHELTOK_SHOT);
 
@@ -106,8 +108,8 @@ void BossShot::flyToCellFrom(rt::Point start) {
     rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
 
     // In each frame, move the picture along a quadratic Bézier curve. `t` grows from 0 to 1 during the flight.
-    // callbackUnlessEnded() prevents the call if this shot has been destroyed, for example because the level was closed.
-    flight.onUpdate(callbackUnlessEnded([this, &flight, start, control, end] {
+    // callbackWhileAlive() prevents the call if this shot has been destroyed, for example because the level was closed.
+    flight.onUpdate(callbackWhileAlive([this, &flight, start, control, end] {
         leaveTrail();
         const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
@@ -155,7 +157,7 @@ void BossShot::removePiece() {
 
     // Show the spores in front of the piece.
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
-    const rt::Point at = cell_.getZeroPoint() + sporesPosition;
+    const rt::Point at = cell_.getZeroPoint() + sporesOffset;
     spores->setPosition(at.x, at.y);
     spores->start();
 

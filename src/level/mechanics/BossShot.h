@@ -24,8 +24,8 @@ public:
     void launch(rt::Point stagePoint);
 
 private:
-    rt::DisplayPtr addPicture(rt::Point at, double rotation) const;
-    rt::DisplayPtr makePicture() const;
+    rt::DisplayObjectPtr addPicture(rt::Point at, double rotation) const;
+    rt::DisplayObjectPtr makePicture() const;
     double endScale() const;
     void flyToCellFrom(rt::Point start);
     void leaveTrail();
@@ -36,7 +36,7 @@ private:
     BubbleCell& cell_;
     Kind kind_;
     int obstacleCode_;
-    rt::DisplayPtr picture_;
+    rt::DisplayObjectPtr picture_;
 };
 
 } // namespace hollyfen

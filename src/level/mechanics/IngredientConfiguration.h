@@ -25,19 +25,17 @@ public:
 
     // Returns how many pieces the level should create now. The result is negative if the level has already created too many
     // pieces. This can happen when the player buys moves, because `turn` then decreases.
-    int countToCreate(int onField, int turn) const { return std::max(0, onFieldMin - onField) + countToCreateByPeriod(turn); }
+    int countToCreate(int onField, int turn) const { return std::max(0, onFieldMin - onField) + periodicPiecesDue(turn); }
 
     // Must be called for each new piece of this type. If `createPeriod` requires another piece now, the new piece fulfils this
     // requirement.
     void countNewPiece(int turn) {
         ++created;
-        if (countToCreateByPeriod(turn) > 0) ++createdByPeriod;
+        if (periodicPiecesDue(turn) > 0) ++createdByPeriod;
     }
 
 private:
-    int countToCreateByPeriod(int turn) const {
-        return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0;
-    }
+    int periodicPiecesDue(int turn) const { return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0; }
 };
 
 } // namespace hollyfen

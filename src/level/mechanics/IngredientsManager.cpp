@@ -9,7 +9,7 @@ namespace hollyfen {
 namespace {
 
 // Returns true if a piece of this type can enter the field through a cell with this KeyCellType.
-bool canEnterAt(int type, int keyType) {
+bool matchesKeyType(int type, int keyType) {
     switch (keyType) {
     case KeyCellType::DROP_PEPPERBOXES: return type == BallType::PEPPERBOX;
     case KeyCellType::DROP_FLASKS: return BallType::isFlaskType(type);
@@ -25,12 +25,12 @@ IngredientsManager::IngredientsManager(const std::vector<LevelData::PieceSupply>
     for (const auto& [type, periodInMoves, minCount, affectedCellCount] : supplies) {
         const auto target = std::ranges::find(targets, type, &RequiredItemVO::primeType);
         const int requiredCount = target == targets.end() ? 0 : target->requiredCount;
-        kinds_.emplace_back(type, requiredCount, periodInMoves, minCount, affectedCellCount);
+        ingredientKinds_.emplace_back(type, requiredCount, periodInMoves, minCount, affectedCellCount);
     }
 }
 
 void IngredientsManager::reset() {
-    for (IngredientConfiguration& kind : kinds_) kind.reset();
+    for (IngredientConfiguration& kind : ingredientKinds_) kind.reset();
     updateQueue();
 }
 
@@ -41,15 +41,15 @@ void IngredientsManager::updateTurn(int moves) {
 }
 
 void IngredientsManager::addIngredientCreated(int type) {
-    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
-    if (kind == kinds_.end()) return;
+    const auto kind = std::ranges::find(ingredientKinds_, type, &IngredientConfiguration::type);
+    if (kind == ingredientKinds_.end()) return;
     kind->countNewPiece(turn_);
     updateQueue();
 }
 
 void IngredientsManager::addIngredientCollected(int type) {
-    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
-    if (kind == kinds_.end()) return;
+    const auto kind = std::ranges::find(ingredientKinds_, type, &IngredientConfiguration::type);
+    if (kind == ingredientKinds_.end()) return;
     ++kind->collected;
     updateQueue();
 }
@@ -64,7 +64,7 @@ int IngredientsManager::countToCreate(const IngredientConfiguration& kind) const
 // The queue contains each type as often as the level should create a piece of this type now.
 void IngredientsManager::updateQueue() {
     queue_.clear();
-    for (const IngredientConfiguration& kind : kinds_) {
+    for (const IngredientConfiguration& kind : ingredientKinds_) {
         const int due = std::max(0, countToCreate(kind));
         queue_.insert(queue_.end(), std::size_t(due), kind.type);
     }
@@ -72,7 +72,7 @@ void IngredientsManager::updateQueue() {
 }
 
 int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {
-    const auto next = std::ranges::find_if(queue_, [keyType](int type) { return canEnterAt(type, keyType); });
+    const auto next = std::ranges::find_if(queue_, [keyType](int type) { return matchesKeyType(type, keyType); });
     if (next == queue_.end()) return 0;
     const int type = *next;
     queue_.erase(next);
@@ -80,8 +80,8 @@ int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {
 }
 
 int IngredientsManager::getIngredientCargo(int type) const {
-    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
-    return kind == kinds_.end() ? 0 : kind->affectedCellCount;
+    const auto kind = std::ranges::find(ingredientKinds_, type, &IngredientConfiguration::type);
+    return kind == ingredientKinds_.end() ? 0 : kind->affectedCellCount;
 }
 
 } // namespace hollyfen

@@ -27,7 +27,7 @@ public:
 private:
     int countToCreate(const IngredientConfiguration& kind) const;
 
-    std::vector<IngredientConfiguration> kinds_;
+    std::vector<IngredientConfiguration> ingredientKinds_;
     std::vector<int> queue_;
     int turn_ = 0;
 };

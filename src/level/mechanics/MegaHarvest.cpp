@@ -23,12 +23,12 @@ namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6}; // see batchSize()
 constexpr double stepSeconds = 0.2; // seconds between two steps of the bonus round, for example between two new bombs
-constexpr std::size_t maxRaisedPieces = 4;
+constexpr std::size_t maxPiecesToUpgrade = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
 
 // Returns the number of remaining moves. In a timed level, SECONDS_FOR_BOMB seconds count as one move.
-int movesOrTimeUnitsLeft() {
+int remainingMoves() {
     const Game& game = *level().gameState;
     if (game.type != Game::ON_TIME) return game.movesLeft();
     return (game.timeLeft() + MegaHarvest::SECONDS_FOR_BOMB - 1) / MegaHarvest::SECONDS_FOR_BOMB;
@@ -90,7 +90,7 @@ void MegaHarvest::runNextStep() {
 
     // Turn some of the remaining moves or seconds into new bombs. If none are left, end the level.
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
-    addBombsOrEndLevel(batchSize(movesOrTimeUnitsLeft()));
+    addBombsOrEndLevel(batchSize(remainingMoves()));
 }
 
 // Called when the player has met the targets of the level. Opens a panel that announces the bonus round.
@@ -147,17 +147,17 @@ void MegaHarvest::plantBomb() {
 // Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
 // left.
 void MegaHarvest::convertRemainingMovesOrTimeToScore() {
-    movesOrTimeUnitsToConvert_ = movesOrTimeUnitsLeft();
-    if (movesOrTimeUnitsToConvert_ <= 0) return level().checkEndGame();
+    remainingMoves_ = remainingMoves();
+    if (remainingMoves_ <= 0) return level().checkEndGame();
     isStepRunning_ = true;
     rt::clock().everySeconds(
-        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, movesOrTimeUnitsToConvert_);
+        stepSeconds, this, [this] { convertNextMoveOrTimeToScore(); }, remainingMoves_);
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points.
 void MegaHarvest::convertNextMoveOrTimeToScore() {
     convertMoveOrTimeToScore();
-    if (--movesOrTimeUnitsToConvert_ > 0) return;
+    if (--remainingMoves_ > 0) return;
     isStepRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
@@ -169,7 +169,7 @@ void MegaHarvest::raisePieceValues() {
     // Choose from the vegetables that count for the targets of the level.
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
-    piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
+    piecesToChange_.resize(std::min(piecesToChange_.size(), maxPiecesToUpgrade));
     if (piecesToChange_.empty()) return finishRaisingPieceValues();
 
     // Raise their values one after another. After the last one, raiseNextPieceValue() calls finishRaisingPieceValues().

@@ -42,7 +42,7 @@ private:
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
     std::vector<BallPtr> piecesToChange_;
-    int movesOrTimeUnitsToConvert_ = 0;
+    int remainingMoves_ = 0;
 };
 
 } // namespace hollyfen

@@ -12,19 +12,20 @@ namespace hollyfen {
 
 namespace {
 
-using Word = PraiseWordType;
+using PraiseWord = PraiseWordType;
 struct Praise {
     int occasion; // the subtype of an exploding super vegetable, or the step of a cascade
     const char* word;
 };
 constexpr Praise superVegetablePraises[] = {
-    {BallSubtype::SUPERBOMB_MELON, Word::FABULOUS},
-    {BallSubtype::SUPERBOMB_WATERMELON, Word::BRILLIANT},
-    {BallSubtype::SUPERBOMB_TOMATO, Word::FANTASTIC},
+    {BallSubtype::SUPERBOMB_MELON, PraiseWord::FABULOUS},
+    {BallSubtype::SUPERBOMB_WATERMELON, PraiseWord::BRILLIANT},
+    {BallSubtype::SUPERBOMB_TOMATO, PraiseWord::FANTASTIC},
 };
 constexpr Praise cascadePraises[] = {
-    {3, Word::MARVELOUS}, {5, Word::EXCELLENT},  {7, Word::PERFECT},    {10, Word::MARVELOUS}, {12, Word::EXCELLENT},
-    {15, Word::PERFECT},  {20, Word::MARVELOUS}, {25, Word::EXCELLENT}, {30, Word::PERFECT},
+    {3, PraiseWord::MARVELOUS},  {5, PraiseWord::EXCELLENT},  {7, PraiseWord::PERFECT},
+    {10, PraiseWord::MARVELOUS}, {12, PraiseWord::EXCELLENT}, {15, PraiseWord::PERFECT},
+    {20, PraiseWord::MARVELOUS}, {25, PraiseWord::EXCELLENT}, {30, PraiseWord::PERFECT},
 };
 
 const char* wordFor(std::span<const Praise> praises, int occasion) {
@@ -33,7 +34,7 @@ const char* wordFor(std::span<const Praise> praises, int occasion) {
 }
 
 constexpr double fieldMiddle = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / 2.0;
-constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZE / 2.0};
+constexpr rt::Point praiseWordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZE / 2.0};
 
 } // namespace
 
@@ -53,7 +54,7 @@ void PraiseManager::displayPraiseWord(const char* word) {
 
     // Add the word to the layer, in the middle of the field.
     const auto animation = layer->add(rt::make<PraiseWordAnimation>(word));
-    const rt::Point place = BubbleField::getInstance()->convertPoint(wordPosition, *layer);
+    const rt::Point place = BubbleField::getInstance()->localToOther(praiseWordPosition, *layer);
     animation->setPosition(place.x, place.y);
 
     // Start the animation. At its end, the word disappears, and `wordAnimation_` becomes null by itself.

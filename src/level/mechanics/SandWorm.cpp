@@ -14,7 +14,7 @@
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/balls/creatures/SandWormHoleBall.h"
 #include "level/field/BubbleField.h"
-#include "level/mechanics/SandWormTrail.h"
+#include "level/mechanics/UndergroundWorm.h"
 #include "runtime/data/Random.h"
 
 namespace hollyfen {
@@ -23,10 +23,10 @@ namespace {
 
 // Each move of the player starts the next phase. In the first three phases, the worm closes in on its victim: it circles in
 // smaller and smaller squares.
-constexpr int circlingInLargeSquare = 0, circlingInMediumSquare = 1, circlingInSmallSquare = 2;
+constexpr int firstApproachPhase = 0, secondApproachPhase = 1, lastApproachPhase = 2;
 constexpr int squareSizes[] = {6, 4, 2}; // width of these squares in cells
 constexpr int attackPhase = 3;           // the worm eats its victim
-constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new victim; then the first phase begins again
+constexpr int digHolePhase = 4;          // the worm leaves a hole and chooses a new victim; then the first phase begins again
 constexpr int appearDelayFrames = 4;     // in units of 1/30 s, see TimeoutUtil
 constexpr int closingDelay = 300;        // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
@@ -105,12 +105,12 @@ void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the worm's pictures
 
     // The trail is the soil that the worm throws up. The player sees only this soil, not the worm itself.
-    trail_ = rt::make<SandWormTrail>();
+    undergroundWorm_ = rt::make<UndergroundWorm>();
 
     // A moment later, show the soil in front of the pieces, and choose the first vegetable that the worm will eat.
     TimeoutUtil::callAfterFrames(this, appearDelayFrames, [this] {
-        field().layerTop().addAt(trail_, 0);
-        trail_->start();
+        field().layerTop().addAt(undergroundWorm_, 0);
+        undergroundWorm_->start();
         chooseVictimAnywhere();
     });
 }
@@ -123,7 +123,7 @@ void SandWorm::kill() {
 void SandWorm::destroy() {
     shutDown();
     victimCell_ = nullptr;
-    if (trail_) trail_->dispose();
+    if (undergroundWorm_) undergroundWorm_->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
 }
 
@@ -138,7 +138,7 @@ void SandWorm::act() {
     shrinkHoles();                            // the holes of previous attacks
     if (dead_) return finishStepOfDeadWorm(); // only the holes of a dead worm remain
 
-    if (phase_ == holePhase) {
+    if (phase_ == digHolePhase) {
         leaveHoleBehind(); // also begins with the first phase again; calls finishStep() after an animation
     } else if (phase_ == attackPhase) {
         creep();
@@ -174,7 +174,7 @@ void SandWorm::finishStep() {
 
 // Calls finishStep() after the duration of the piece's clip. The clip's COMPLETE event would not be sent if the piece was
 // disposed earlier.
-void SandWorm::finishAfterClipOf(const BaseBall& piece) {
+void SandWorm::finishStepAfterAnimation(const BaseBall& piece) {
     if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
     rt::clock().afterSeconds(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
@@ -195,7 +195,7 @@ void SandWorm::shrinkHoles() {
 }
 
 void SandWorm::creep() {
-    trail_->start();
+    undergroundWorm_->start();
     circleInCurrentSquare();
 }
 
@@ -211,14 +211,14 @@ BallPtr SandWorm::swallowVictim() {
 // Lets the sand worm come out of the ground in the cell of its victim, a vegetable, and eat the victim.
 void SandWorm::eat() {
     BubbleLog::write("worm eats {}", victimCell_->pos().toString());
-    trail_->stop(); // while the worm eats, it throws up no soil
+    undergroundWorm_->stop(); // while the worm eats, it throws up no soil
 
     // Take the vegetable out of its cell, and let it fly into the worm's mouth. Now the cell is free for the worm.
     const BallPtr food = swallowVictim();
 
     // Put the worm into the cell. When the worm has eaten, the turn continues.
     const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
-    finishAfterClipOf(*worm);
+    finishStepAfterAnimation(*worm);
 
     // Show the flying vegetable in front of the worm. If it was in a swamp, it has been hidden until now.
     field().add(food); // adding it again moves it to the front
@@ -234,9 +234,9 @@ void SandWorm::eat() {
 // closes in on a new victim.
 void SandWorm::leaveHoleBehind() {
     const BallPtr hole = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_HOLE);
-    trail_->start();
-    finishAfterClipOf(*hole);
-    phase_ = circlingInLargeSquare;
+    undergroundWorm_->start();
+    finishStepAfterAnimation(*hole);
+    phase_ = firstApproachPhase;
     chooseVictimAnywhere();
 }
 
@@ -253,14 +253,14 @@ bool SandWorm::chooseVictimIn(const SquareArea& square) {
 void SandWorm::chooseVictimAnywhere() {
     victimCell_ = nullptr;
     if (!chooseVictimIn(wholeField)) return;
-    circlingSquares_.clear();
-    planApproach();
+    squaresAroundVictim_.clear();
+    approachVictim();
 }
 
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() {
     if (!hasCircledAroundVictim()) return false;
-    const SquareArea& smallSquare = circlingSquares_.back();
+    const SquareArea& smallSquare = squaresAroundVictim_.back();
     return chooseVictimIn(smallSquare);
 }
 
@@ -268,35 +268,35 @@ bool SandWorm::chooseVictimNearby() {
 // Now it looks for a new victim in the medium square, then in the large square, and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
     if (!hasCircledAroundVictim()) return attackAfterNextMove();
-    const bool hasFoundVictim = goBackIfVictimFound(circlingInMediumSquare) || goBackIfVictimFound(circlingInLargeSquare);
+    const bool hasFoundVictim = chooseVictimForPhase(secondApproachPhase) || chooseVictimForPhase(firstApproachPhase);
     if (hasFoundVictim) return;
-    phase_ = circlingInLargeSquare; // the worm circles in all three squares again
+    phase_ = firstApproachPhase; // the worm circles in all three squares again
     chooseVictimAnywhere();
 }
 
 // Lets the worm attack without circling around its victim before.
 void SandWorm::attackAfterNextMove() {
-    phase_ = circlingInSmallSquare; // the next move starts the next phase, which is the attack
+    phase_ = lastApproachPhase; // the next move starts the next phase, which is the attack
     chooseVictimAnywhere();
 }
 
 // Lets the worm return to an earlier phase and close in on a new victim from there. Returns false if the square of that phase
 // contains nothing to eat.
-bool SandWorm::goBackIfVictimFound(int earlierPhase) {
-    if (!chooseVictimIn(circlingSquares_[std::size_t(earlierPhase)])) return false;
+bool SandWorm::chooseVictimForPhase(int earlierPhase) {
+    if (!chooseVictimIn(squaresAroundVictim_[std::size_t(earlierPhase)])) return false;
     phase_ = earlierPhase;
     // The squares from this phase on lie around the old victim. Replace them by squares around the new victim.
-    circlingSquares_.resize(std::size_t(earlierPhase));
-    planApproach();
+    squaresAroundVictim_.resize(std::size_t(earlierPhase));
+    approachVictim();
     return true;
 }
 
-// Lets the worm close in on its victim: adds a square to `circlingSquares_` for each phase until the attack. Each square lies in
-// the previous square and contains the victim.
-void SandWorm::planApproach() {
+// Lets the worm close in on its victim: adds a square to `squaresAroundVictim_` for each phase until the attack. Each square lies
+// in the previous square and contains the victim.
+void SandWorm::approachVictim() {
     for (int phase = phase_; phase < attackPhase; ++phase) {
-        const SquareArea outer = circlingSquares_.empty() ? wholeField : circlingSquares_.back();
-        circlingSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
+        const SquareArea outer = squaresAroundVictim_.empty() ? wholeField : squaresAroundVictim_.back();
+        squaresAroundVictim_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
     }
     circleInCurrentSquare();
 }
@@ -304,22 +304,22 @@ void SandWorm::planApproach() {
 // Returns false if the worm has found a victim too late to circle around it before the attack, or if it has not found any.
 bool SandWorm::hasCircledAroundVictim() const {
     constexpr std::size_t squareCount = std::size(squareSizes); // a large, a medium and a small square
-    return circlingSquares_.size() == squareCount;
+    return squaresAroundVictim_.size() == squareCount;
 }
 
 // Lets the sand worm creep in a circle around its victim. The circle fills the square of the current phase. This square is first
 // six cells wide, then four, then two.
 void SandWorm::circleInCurrentSquare() {
     // Without a square, the worm stays on its old circle. For example, there is no square for the attack.
-    const bool hasSquare = phase_ < int(circlingSquares_.size());
+    const bool hasSquare = phase_ < int(squaresAroundVictim_.size());
     if (!hasSquare) return;
 
     // Calculate the circle in cells, and then convert it to pixels.
-    const SquareArea& square = circlingSquares_[std::size_t(phase_)];
+    const SquareArea& square = squaresAroundVictim_[std::size_t(phase_)];
     const double half = square.size / 2.0;
     const rt::Point centre{square.left + half, square.top + half};
     const double radius = half - 0.5; // the circle runs through the middle of the outer cells
-    trail_->setCircle(centre * cellSize, radius * cellSize);
+    undergroundWorm_->setCircle(centre * cellSize, radius * cellSize);
 }
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 class BaseBall;
 class BubbleCell;
-class SandWormTrail;
+class UndergroundWorm;
 
 // The sand worm creeps around a vegetable that is a target of the level. After three moves, the worm eats the vegetable and
 // chooses another vegetable.
@@ -24,7 +24,7 @@ public:
 
     bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed during the last act()
     const BubbleCell* victim() const { return victimCell_; }
-    const SandWormTrail* trail() const { return trail_.get(); }
+    const UndergroundWorm* undergroundWorm() const { return undergroundWorm_.get(); }
 
 private:
     struct SquareArea { // a square area of the field, measured in cells
@@ -39,8 +39,8 @@ private:
     bool chooseVictimNearby();
     void chooseVictimForNextAttack();
     void attackAfterNextMove();
-    bool goBackIfVictimFound(int earlierPhase);
-    void planApproach();
+    bool chooseVictimForPhase(int earlierPhase);
+    void approachVictim();
     bool hasCircledAroundVictim() const;
     void circleInCurrentSquare();
     void creep();
@@ -49,15 +49,16 @@ private:
     std::shared_ptr<BaseBall> swallowVictim();
     void eat();
     void leaveHoleBehind();
-    void finishAfterClipOf(const BaseBall& piece);
+    void finishStepAfterAnimation(const BaseBall& piece);
     void finishStep();
     void finishStepOfDeadWorm();
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its victim; 3: it eats the victim; 4: it leaves a hole
     BubbleCell* victimCell_ = nullptr;
-    std::vector<SquareArea> circlingSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
+    std::vector<SquareArea>
+        squaresAroundVictim_; // for each of the phases 0 to 2, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
-    std::shared_ptr<SandWormTrail> trail_;
+    std::shared_ptr<UndergroundWorm> undergroundWorm_;
 };
 
 } // namespace hollyfen

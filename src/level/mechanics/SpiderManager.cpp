@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int directionStep = 45, fullTurn = 360; // degrees
+constexpr int eighthTurn = 45, fullTurn = 360; // degrees
 
 // Returns the display object of the spider in this cell; null: the cell contains no spider.
 SpiderCell* spiderIn(const BubbleCell& cell) {
@@ -66,8 +66,8 @@ void SpiderManager::act(std::function<void()> complete) {
 void SpiderManager::letSpiderThrow(const BubbleCell& place, SpiderCell& spider) {
     // A spider that can turn tries the next directions one after another: 45 degrees further, then 90, and so on. A spider that
     // cannot turn only tries a full turn, which is its current direction.
-    const int smallestTurn = spider.rotationEnabled ? directionStep : fullTurn;
-    for (int turn = smallestTurn; turn <= fullTurn; turn += directionStep) {
+    const int smallestTurn = spider.rotationEnabled ? eighthTurn : fullTurn;
+    for (int turn = smallestTurn; turn <= fullTurn; turn += eighthTurn) {
         // Skip this direction if it contains no cell that a web can cover.
         const int direction = (spider.direction() + turn) % fullTurn;
         BubbleField::Cells targets = spiderWebTargets(place, direction);

@@ -58,17 +58,17 @@ void showStarsAndFlare(rt::Point point) {
 } // namespace
 
 // Called when the player uses a booster in the minesweeper mini-game. Plays the booster's animation. At its end,
-// disposeAndApplyEffect() calls `apply`, which lets the booster act on the `cells`.
+// finishAndApplyBooster() calls `apply`, which lets the booster act on the `cells`.
 void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::Cells cells) {
     applyEffect_ = std::move(apply);
     cells_ = std::move(cells);
-    if (cells_.empty()) return disposeAndApplyEffect();
+    if (cells_.empty()) return finishAndApplyBooster();
 
     switch (booster) {
     case ShopListItems::BOOST_PICK: return startHit(); // the magic wand
     case ShopListItems::BOOST_LOCUST: return startJump();
     case ShopListItems::BOOST_CAT: return playCatJump();
-    default: return disposeAndApplyEffect(); // the other boosters have no animation
+    default: return finishAndApplyBooster(); // the other boosters have no animation
     }
 }
 
@@ -78,8 +78,8 @@ void BoosterAnimation::startHit() {
     wand->setScale(Dim::shortToLongSideRatio()); // the wand is smaller on a long and narrow screen
 
     // Play the wand's animation. At its end, the ground shakes, and stars and a flash of light appear.
-    playFigureAnimation(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
-        const rt::Point point = targetCell().centreIn(scene());
+    playFigureAnimation(wand, targetCell().centrePointIn(*this), SkelObject::ACTION, [this] {
+        const rt::Point point = targetCell().centrePointIn(scene());
         shakeGround(point);
         showStarsAndFlare(point);
     });
@@ -90,12 +90,12 @@ void BoosterAnimation::startJump() {
     locust->setScale(locust->scaleX() * locustScale);
     const rt::Sprite& cells = *targetCell().parent();
     // The locust jumps along the whole row, so its `x` does not depend on the cell.
-    const rt::Point start{MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y};
-    playFigureAnimation(locust, cells.convertPoint(start, *this), SkelObject::ACTION);
+    const rt::Point start{MinesweeperManager::FIELD_X, targetCell().centrePointIn(cells).y};
+    playFigureAnimation(locust, cells.localToOther(start, *this), SkelObject::ACTION);
 }
 
 void BoosterAnimation::playCatJump() {
-    playFigureAnimation(rt::make<SkelCat>(), targetCell().centreIn(*this), SkelCat::CAT_JUMPIN);
+    playFigureAnimation(rt::make<SkelCat>(), targetCell().centrePointIn(*this), SkelCat::CAT_JUMPIN);
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
@@ -110,17 +110,17 @@ void BoosterAnimation::playFigureAnimation(const std::shared_ptr<SkelObject>& fi
     // Show the figure. If the player has selected a cell, a picture of the booster is already on the field. The figure then
     // starts there and glides to `place`.
     add(figure)->setPosition(place.x, place.y);
-    BoosterCursorView::glideFromCursor(*figure);
+    BoosterCursorView::slideInFromCursor(*figure);
 
-    // After the animation, disposeAndApplyEffect() removes this object and lets the booster act on the cells.
+    // After the animation, finishAndApplyBooster() removes this object and lets the booster act on the cells.
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();
-        disposeAndApplyEffect();
+        finishAndApplyBooster();
     });
 }
 
-void BoosterAnimation::disposeAndApplyEffect() {
+void BoosterAnimation::finishAndApplyBooster() {
     dispose();
     applyEffect_(cells_);
 }

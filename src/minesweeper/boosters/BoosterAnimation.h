@@ -19,7 +19,7 @@ private:
     void playCatJump();
     void playFigureAnimation(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                              std::function<void()> atEnd = {});
-    void disposeAndApplyEffect();
+    void finishAndApplyBooster();
     CellView& targetCell() const { return cells_.front()->view(); }
 
     ApplyEffect applyEffect_;

@@ -45,22 +45,22 @@ bool isInstant(const Booster& booster) {
 
 // The locust acts on a whole row, so its cursor stays at the start of the row.
 bool targetsWholeRow() { return targetSelection.booster->numericId() == ShopListItems::BOOST_LOCUST; }
-double startOfRows() { return MinesweeperManager::fieldBounds().left(); }
+double fieldLeftEdge() { return MinesweeperManager::fieldBounds().left(); }
 
 // Called while the player selects a cell for a booster. A picture of the booster, the cursor, marks the selected cell. Returns
 // the cursor's first place, before the player has selected a cell.
-rt::Point cursorStart() {
+rt::Point boosterCursorStart() {
     const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
 
     // The locust acts on a whole row, so its cursor is at the start of a row. The field has eight rows, so its centre is between
     // two rows. Half a cell below the centre is the middle of the lower row.
-    if (targetsWholeRow()) return {startOfRows(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
+    if (targetsWholeRow()) return {fieldLeftEdge(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
     return centre;
 }
 
-rt::Point cursorPositionAt(const CellView& cell) {
-    const rt::Point centre = cell.centreIn(panel());
-    return {targetsWholeRow() ? startOfRows() : centre.x, centre.y};
+rt::Point boosterCursorPositionAt(const CellView& cell) {
+    const rt::Point centre = cell.centrePointIn(panel());
+    return {targetsWholeRow() ? fieldLeftEdge() : centre.x, centre.y};
 }
 
 void removeRing() { BubbleBallSelector::setInstance(nullptr); }
@@ -201,7 +201,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     // If the player has not selected a cell yet, put the cursor at its first place.
     CellView* const cell = targetSelection.cellView.get();
     if (!cell) {
-        const rt::Point start = cursorStart();
+        const rt::Point start = boosterCursorStart();
         return cursor->setPosition(start.x, start.y);
     }
 
@@ -210,7 +210,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     panel().selectBoosterTarget(cell->posOnField()); // the accept button will use the booster on this cell
 
     // Let the cursor glide to the cell.
-    const rt::Point place = cursorPositionAt(*cell);
+    const rt::Point place = boosterCursorPositionAt(*cell);
     rt::clock().tween(cursor, cursorMoveSeconds).moveTo(place.x, place.y);
 }
 

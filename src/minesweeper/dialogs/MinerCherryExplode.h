@@ -1,13 +1,13 @@
 #pragma once
 
 #include "base/OwnedCallback.h"
-#include "minesweeper/dialogs/PlayOfferDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "minesweeper/dialogs/MinesweeperDialogBase.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // This window opens after a lost game of minesweeper. `onContinue` starts another game, and `onEnd` returns to the map.
-class MinerCherryExplode : public SingleDialog<MinerCherryExplode, PlayOfferDialog> {
+class MinerCherryExplode : public SingletonDialog<MinerCherryExplode, MinesweeperDialogBase> {
 public:
     static void showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd);
 

@@ -37,7 +37,7 @@ int rowToShow(int rowCount) {
     return isNearList ? ownRow : 0;
 }
 
-bool isWaiting(const Dialog* window) { return window && window->currentState() == Dialog::WAITING; }
+bool isWaitingToOpen(const Dialog* window) { return window && window->currentState() == Dialog::WAITING_TO_SHOW; }
 
 } // namespace
 
@@ -77,8 +77,8 @@ void MinerDialog::unlockMap() {
 
 bool MinerDialog::isShowing() {
     if (existingInstance() && existingInstance()->isSlidingIn()) return true;
-    const bool isWindowWaiting =
-        isWaiting(existingInstance()) || isWaiting(MinerRules::existingInstance()) || isWaiting(MinerWinGame::existingInstance());
+    const bool isWindowWaiting = isWaitingToOpen(existingInstance()) || isWaitingToOpen(MinerRules::existingInstance()) ||
+                                 isWaitingToOpen(MinerWinGame::existingInstance());
     const bool isAnyWindowOpen = !createdDialogs().empty();
     return isWindowWaiting && !isAnyWindowOpen;
 }
@@ -202,7 +202,7 @@ void MinerDialog::destruct() {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
         if (!isClosingOrClosed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
     }
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 } // namespace hollyfen

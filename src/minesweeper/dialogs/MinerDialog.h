@@ -1,7 +1,7 @@
 #pragma once
 
-#include "minesweeper/dialogs/PlayOfferDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "minesweeper/dialogs/MinesweeperDialogBase.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -9,7 +9,7 @@ class MinesweeperDifficult;
 
 // The lobby of the minesweeper mini-game, with the tournament's top list and the difficulties. The map stays locked until the
 // player closes the lobby.
-class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
+class MinerDialog : public SingletonDialog<MinerDialog, MinesweeperDialogBase> {
 public:
     static void open();   // opens this dialog, or first the rules if they were never shown on this device
     static void reopen(); // opens this dialog after a game

@@ -16,8 +16,8 @@ constexpr double disabledAlpha = 0.5;
 
 void MinerHelpDialog::showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd) {
     MinerHelpDialog& window = instance();
-    window.continueCallback_ = std::move(onContinue);
-    window.loseCallback_ = std::move(onEnd);
+    window.continueGameCallback_ = std::move(onContinue);
+    window.loseGameCallback_ = std::move(onEnd);
     window.pickFriend();
     window.show();
 }
@@ -64,22 +64,23 @@ void MinerHelpDialog::onShow() {
 void MinerHelpDialog::onAsk() {
     if (!MinesweeperManager::isValidToPlay()) return; // the game is offline, and isValidToPlay() has shown a message
     disableAskButton();                               // so that the player cannot press it twice
-    using Ids = SocApiNetwork::Ids;
+    using Ids = SocApiNetwork::UserIds;
     using Callback = SocApiNetwork::IdsCallback;
 
     // The request was sent. Lock this friend, so that the player cannot ask them again. This must happen even if the dialog has
     // closed in the meantime, so the callback has a permanent owner.
-    const Callback onSent(rt::permanentOwner(), [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
-        Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
-        if (window) window->hideAndCall(window->continueCallback_);
-    });
+    const Callback onSent(rt::permanentCallbackOwner(),
+                          [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
+                              Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
+                              if (window) window->hideAndCall(window->continueGameCallback_);
+                          });
     // The player has cancelled the request, and can ask another friend.
     const Callback onCancelled(this, [this](const Ids&) { offerOtherFriend(); });
     // The request could not be sent, so the game is lost.
-    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseCallback_); });
+    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseGameCallback_); });
 
     // Open the request. The social network later calls one of these three callbacks.
-    const std::string& recipient = friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id;
+    const std::string& recipient = friend_->isRealIdUnknown ? friend_->inviteId : friend_->network_id;
     PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"), {recipient}, onSent, onFailed, onCancelled);
 }
 

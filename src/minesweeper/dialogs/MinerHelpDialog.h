@@ -2,12 +2,12 @@
 
 #include "base/OwnedCallback.h"
 #include "social/SocApiUser.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Offers to ask a friend for help when the player touches the first mine of a game. Only Facebook users see this window.
-class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
+class MinerHelpDialog : public SingletonDialog<MinerHelpDialog> {
 public:
     // `onContinue` is called when the request to the friend was sent. `onEnd` is called if the player closes the window or the
     // request fails.
@@ -17,7 +17,7 @@ protected:
     std::string parseUIClass() const override { return byOrientation("MinesHelpDialog", "MinesHelpDialogLand"); }
     void fillLayout() override;
     void onShow() override;
-    void onCloseTriggeredHandler() override { hideAndCall(loseCallback_); }
+    void onCloseTriggeredHandler() override { hideAndCall(loseGameCallback_); }
 
 private:
     void pickFriend();
@@ -27,7 +27,7 @@ private:
     void offerOtherFriend();
     void hideAndCall(const OwnedCallback<>& callback);
 
-    OwnedCallback<> continueCallback_, loseCallback_;
+    OwnedCallback<> continueGameCallback_, loseGameCallback_;
     SocApiUserPtr friend_;
     bool isAskingFriend_ = false;
 };

@@ -15,9 +15,9 @@ namespace {
 using Kind = MinesweeperRule::PictureKind;
 constexpr MinesweeperRule::Data listOfRules[] = {
     {"text_rool_game_2"_text, Kind::Icon, "icon_swamp"},
-    {"text_rool_game_3"_text, Kind::TwoCells},
+    {"text_rool_game_3"_text, Kind::NumberedCell},
     {"text_rool_game_4"_text, Kind::Bomb},
-    {"text_rool_game_5"_text, Kind::FourCells},
+    {"text_rool_game_5"_text, Kind::BombAndNumbers},
     {"text_rool_game_7"_text, Kind::Icon, "icon_pick"},
     {"text_rool_game_8"_text, Kind::Icon, "icon_locust"},
     {"text_rool_game_9"_text, Kind::Icon, "icon_plus1"},
@@ -64,15 +64,15 @@ void MinerRules::closeAtTournamentEnd() {
 void MinerRules::onHideCompleteHandler() {
     const bool isGameRunningOrStarting = wasOpenedInGame() || willStartGame();
     const bool isTournamentOver = MinerManager::timeLeft == 0;
-    if (isGameRunningOrStarting) return PlayOfferDialog::onHideCompleteHandler();
+    if (isGameRunningOrStarting) return MinesweeperDialogBase::onHideCompleteHandler();
     if (isTournamentOver) return returnToMap();
-    PlayOfferDialog::onHideCompleteHandler();
+    MinesweeperDialogBase::onHideCompleteHandler();
     MinerDialog::instance().show(); // the lobby
 }
 
 void MinerRules::returnToMap() {
     enableUnfreeze(); // so that the next call enables touches on the map
-    PlayOfferDialog::onHideCompleteHandler();
+    MinesweeperDialogBase::onHideCompleteHandler();
     MinerDialog::unlockMap(); // the lobby may also have locked the map's levels and buttons
 }
 

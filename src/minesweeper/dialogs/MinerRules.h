@@ -1,12 +1,12 @@
 #pragma once
 
-#include "minesweeper/dialogs/PlayOfferDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "minesweeper/dialogs/MinesweeperDialogBase.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Shows the rules of the minesweeper mini-game. The window's Play button starts or continues a game, or opens the lobby.
-class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
+class MinerRules : public SingletonDialog<MinerRules, MinesweeperDialogBase> {
 public:
     static constexpr int NO_DIFFICULTY_YET = -1;
     // `difficulty`: the difficulty of the game that the Play button starts. NO_DIFFICULTY_YET: the Play button opens the lobby.
@@ -18,7 +18,7 @@ public:
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }
     void fillLayout() override;
-    bool isFree() const override { return wasOpenedInGame() || PlayOfferDialog::isFree(); }
+    bool isFree() const override { return wasOpenedInGame() || MinesweeperDialogBase::isFree(); }
     bool needsNetwork() const override { return startsGame(); }
     void play() override { startsGame() ? requestGameStart(difficultyToStart_) : hide(); }
     void onHideCompleteHandler() override;

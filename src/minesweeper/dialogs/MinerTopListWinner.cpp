@@ -26,7 +26,7 @@ void MinerTopListWinner::show() {
     if (isGuest)
         destruct(); // guests do not see this window
     else
-        SingleDialog::show();
+        SingletonDialog::show();
 }
 bool MinerTopListWinner::canShowOnScreen() const { return Display::isMap(); }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Shows the player's place and prize when a minesweeper tournament has ended. The server has already credited the prize.
-class MinerTopListWinner : public SingleDialog<MinerTopListWinner> {
+class MinerTopListWinner : public SingletonDialog<MinerTopListWinner> {
 public:
     static void setPrize(const rt::Value& reward); // `reward`: a record with the members "place", "count", "type" and "id"
     void show() override;                          // if the player is a guest, destroys the window without showing it

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Congratulates the player on a won game of minesweeper. This window opens after the return to the map. When it has closed, the
 // lobby opens.
-class MinerWinGame : public SingleDialog<MinerWinGame> {
+class MinerWinGame : public SingletonDialog<MinerWinGame> {
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesWinDialog", "MinesWinDialogLand"); }
     void fillLayout() override;

@@ -21,7 +21,7 @@ CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMine
 }
 
 // Returns the picture for the rule about numbers: an open cell with the number 2, and a closed cell on its right.
-rt::DisplayPtr pictureOfTwoCells() {
+rt::DisplayObjectPtr pictureOfNumberedCell() {
     // The picture is a square with the side of two cells, because the pictures of all rules are square. The two cells are in the
     // middle of its height, so they start half a cell below its upper edge.
     auto picture = rt::make<rt::MinSizeSprite>(2 * cellSide, 2 * cellSide);
@@ -39,7 +39,7 @@ rt::DisplayPtr pictureOfTwoCells() {
 
 // Returns the picture for the rule that explains how to find a mine: three open cells with the number 1 around a cherry bomb. The
 // cells form a square.
-rt::DisplayPtr pictureOfFourCells() {
+rt::DisplayObjectPtr pictureOfBombAndNumbers() {
     constexpr int adjacentMines = 1; // the number on the cells
     auto picture = rt::make<rt::Sprite>();
     addOpenCell(*picture, 0, 0, adjacentMines); // column 0, row 0
@@ -58,14 +58,14 @@ void MinesweeperRule::onCreated() {
 }
 
 // Returns the picture that the window with the rules of minesweeper shows next to this rule.
-rt::DisplayPtr MinesweeperRule::makePicture() const {
+rt::DisplayObjectPtr MinesweeperRule::makePicture() const {
     switch (rule_.pictureKind) {
     case PictureKind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon)); // such as a booster
     case PictureKind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
-    case PictureKind::TwoCells: return pictureOfTwoCells();
-    case PictureKind::FourCells: break;
+    case PictureKind::NumberedCell: return pictureOfNumberedCell();
+    case PictureKind::BombAndNumbers: break;
     }
-    return pictureOfFourCells();
+    return pictureOfBombAndNumbers();
 }
 
 } // namespace hollyfen

@@ -7,7 +7,7 @@ namespace hollyfen {
 // Shows one rule in the window `MinerRules`, with a picture and a text.
 class MinesweeperRule : public Container {
 public:
-    enum class PictureKind { Icon, Bomb, TwoCells, FourCells };
+    enum class PictureKind { Icon, Bomb, NumberedCell, BombAndNumbers };
     struct Data {
         const char* textKey;
         PictureKind pictureKind;
@@ -20,7 +20,7 @@ protected:
     void onCreated() override;
 
 private:
-    rt::DisplayPtr makePicture() const;
+    rt::DisplayObjectPtr makePicture() const;
 
     const Data rule_;
 };

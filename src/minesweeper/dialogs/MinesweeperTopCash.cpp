@@ -27,7 +27,7 @@ void UserLoaderTop::load(const std::string& id, const OwnedCallback<const SocApi
             callback(*user); // does nothing if the row of the top list no longer exists
         }
     };
-    PellSocApi::getProfiles({id}, {rt::permanentOwner(), onLoaded});
+    PellSocApi::getProfiles({id}, {rt::permanentCallbackOwner(), onLoaded});
 }
 
 } // namespace hollyfen

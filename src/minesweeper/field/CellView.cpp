@@ -48,7 +48,7 @@ void CellView::updatePos(int column, int row, double scale) {
     setPosition(column * cellSide * scale, row * cellSide * scale);
 }
 
-rt::Point CellView::centreIn(const rt::DisplayObject& space) const { return convertPoint(middle, space); }
+rt::Point CellView::centrePointIn(const rt::DisplayObject& space) const { return localToOther(middle, space); }
 
 rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && touchArea.contains(local) ? this : nullptr; }
 
@@ -99,7 +99,7 @@ void CellView::redraw() {
 // Covers the closed cell with reeds or leaves, so that the player does not see what is below.
 void CellView::createCover() {
     const bool isLeaves = coverType_ == TOP_LAYER_TYPE_LEAVES; // otherwise, the cover is made of reeds
-    const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
+    const rt::DisplayObjectPtr cover = add(isLeaves ? rt::DisplayObjectPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
 
     // Make the cover slightly wider than the cell.
     const double width = isLeaves ? leavesWidth : reedsWidth;

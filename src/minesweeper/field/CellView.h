@@ -28,7 +28,7 @@ public:
 
     bool isClose() const { return closed_; }
     rt::Point posOnField() const { return posOnField_; }
-    rt::Point centreIn(const rt::DisplayObject& space) const;
+    rt::Point centrePointIn(const rt::DisplayObject& space) const;
     // Reacts only to touches inside the cell's square. A closed cell is covered by reeds or leaves, which can extend beyond the
     // square. These parts do not react.
     rt::DisplayObject* hitTest(rt::Point local) override;

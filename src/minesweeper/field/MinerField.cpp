@@ -22,9 +22,9 @@ constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -
 // The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
 constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
 // The boosters as the player knows them. Some of the constants in ShopListItems have older names.
-constexpr int magicWand = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LOCUST, cat = ShopListItems::BOOST_CAT,
-              tambourine = ShopListItems::BOOST_PLUS_1;
-constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
+constexpr int magicWandBooster = ShopListItems::BOOST_PICK, locustBooster = ShopListItems::BOOST_LOCUST,
+              catBooster = ShopListItems::BOOST_CAT, tambourineBooster = ShopListItems::BOOST_PLUS_1;
+constexpr std::size_t cellsPerTambourineBooster = 10, cellsPerCatBooster = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
 // Returns the number of stars for the n-th cell without a mine that the player opens. Ignores the limit `maxStarsPerCell`.
@@ -66,7 +66,7 @@ void MinerField::restart(std::vector<int> mines) {
 // the list is empty, the mines are placed at random.
 void MinerField::init(std::vector<int> mines) {
     // Forget the previous game.
-    gameTimerOwner_ = std::make_unique<rt::Owner>(); // cancels the timers of the previous game
+    gameTimerOwner_ = std::make_unique<rt::CallbackOwner>(); // cancels the timers of the previous game
     explosions_ = score_ = openedCell_ = openedBomb_ = 0;
     cells_.clear();
 
@@ -306,10 +306,10 @@ MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point poi
 
     // The magic wand and the locust affect the selected cell or its row. The cat and the tambourine choose random cells.
     switch (booster) {
-    case magicWand: return closedCells(isSelected);
-    case locust: return closedCells(isInSelectedRow);
-    case cat: return chooseRandomCells(closedCells(hasNumber), catCellCount);
-    case tambourine: return chooseRandomCells(closedCells(hasMineOrNumber), tambourineCellCount);
+    case magicWandBooster: return closedCells(isSelected);
+    case locustBooster: return closedCells(isInSelectedRow);
+    case catBooster: return chooseRandomCells(closedCells(hasNumber), cellsPerCatBooster);
+    case tambourineBooster: return chooseRandomCells(closedCells(hasMineOrNumber), cellsPerTambourineBooster);
     default: return {};
     }
 }

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 // Implements the rules of the minesweeper mini-game. The player must not touch a mine, but open all cells around it. The mine
 // then opens by itself without exploding. The player wins when all mines are open.
-class MinerField : public rt::Dispatcher {
+class MinerField : public rt::EventDispatcher {
 public:
     using Cells = BaseCell::Cells;
     static constexpr int MAX_NEIGHBORS_BOMB = 5;
@@ -73,8 +73,8 @@ private:
     rt::Sprite& container_;
     const int countBomb_, size_;
     int coverType_;
-    std::deque<BaseCell> cells_;                // row by row
-    std::unique_ptr<rt::Owner> gameTimerOwner_; // owns the timers of the current game
+    std::deque<BaseCell> cells_;                        // row by row
+    std::unique_ptr<rt::CallbackOwner> gameTimerOwner_; // owns the timers of the current game
     Phase phase_ = Phase::NotStarted;
     rt::Value stats_ = rt::Value::record();
     int explosions_ = 0, score_ = 0, openedCell_ = 0, openedBomb_ = 0;

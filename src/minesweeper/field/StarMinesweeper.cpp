@@ -89,7 +89,7 @@ void StarMinesweeper::arrive() {
         SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(soundNumber));
     }
 
-    dispatch(COMPLETE); // tells the panel with the score that one star less is flying
+    dispatch(ARRIVED); // tells the panel with the score that one star less is flying
     dispose();
 }
 

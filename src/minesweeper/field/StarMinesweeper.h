@@ -7,7 +7,7 @@ namespace hollyfen {
 // A star that jumps out of a cell, lands next to the cell and then flies to the bucket on the panel.
 class StarMinesweeper : public rt::Picture {
 public:
-    static constexpr const char* COMPLETE = "complete"; // event: the star has reached the bucket and disposes itself
+    static constexpr const char* ARRIVED = "complete"; // event: the star has reached the bucket and disposes itself
 
     using Picture::Picture;
     static std::shared_ptr<StarMinesweeper> create(bool fromMine = false);

@@ -7,9 +7,9 @@ namespace {
 
 using DamagedData = ByteReader::DamagedData;
 
-enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
+enum ValueType { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
 // Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
-constexpr std::uint32_t inlineValueFlag = 1, newTraitsFlag = 2, customFormatFlag = 4, dynamicMembersFlag = 8;
+constexpr std::uint32_t newValueFlag = 1, memberNamesFlag = 2, customFormatFlag = 4, extraMembersFlag = 8;
 
 // Maximum depth and size of the decoded value. Even a small file can describe a huge value, because it can repeat values by
 // reference.
@@ -36,22 +36,22 @@ void Amf3Reader::addToTotalSize(std::size_t size) {
 
 // Called before the reader copies an earlier value. Even a small file can describe a huge value, because it can repeat earlier
 // values many times. So adds the size of the copy to the total size, and throws an exception if the total becomes too large.
-void Amf3Reader::addSizeOfCopy(const rt::Value& value, int depth) {
+void Amf3Reader::addSizeToTotal(const rt::Value& value, int depth) {
     checkDepth(depth); // throws an exception if too many lists and records are nested
 
     // Count the value itself and the length of its text.
     addToTotalSize(1 + value.text().size());
 
     // If the value is a list or a record, also count everything in it.
-    for (const rt::Value& item : value.items()) addSizeOfCopy(item, depth + 1);
+    for (const rt::Value& item : value.items()) addSizeToTotal(item, depth + 1);
     for (const auto& [name, member] : value.members()) {
         addToTotalSize(name.size());
-        addSizeOfCopy(member, depth + 1);
+        addSizeToTotal(member, depth + 1);
     }
 }
 
 // Reads an integer of up to 29 bits. The file stores small numbers in one byte, and larger numbers in up to four bytes.
-std::uint32_t Amf3Reader::readU29() {
+std::uint32_t Amf3Reader::readInteger() {
     // Each of the first three bytes contains 7 bits of the number. Its highest bit is set if another byte follows.
     std::uint32_t number = 0;
     for (int i = 0; i < 3; ++i) {
@@ -67,9 +67,9 @@ std::uint32_t Amf3Reader::readU29() {
 // Reads a text. The file contains either the text itself or, if the same text was already read, the index of the earlier text.
 std::string Amf3Reader::readText() {
     // The lowest bit of the header says which of the two follows. The other bits are the text's length or the index.
-    const std::uint32_t header = readU29();
+    const std::uint32_t header = readInteger();
     const std::uint32_t lengthOrIndex = header >> 1;
-    const bool isEarlierText = !(header & inlineValueFlag);
+    const bool isEarlierText = !(header & newValueFlag);
 
     std::string text;
     if (isEarlierText) {
@@ -94,7 +94,7 @@ rt::Value Amf3Reader::readValue(int depth) {
     case NOTHING: return nullptr;
     case NO: return false;
     case YES: return true;
-    case INTEGER: return std::int32_t(readU29() << 3) >> 3; // extends the sign from 29 to 32 bits
+    case INTEGER: return std::int32_t(readInteger() << 3) >> 3; // extends the sign from 29 to 32 bits
     case DOUBLE: {
         const double number = bytes_.readDouble();
         return std::isfinite(number) ? rt::Value(number) : rt::Value(nullptr); // infinity and NaN become null
@@ -111,9 +111,9 @@ rt::Value Amf3Reader::readValue(int depth) {
 // index of the earlier value. `marker` is the type of the value.
 rt::Value Amf3Reader::readDateArrayOrObject(int marker, int depth) {
     // The lowest bit of the header says which of the two follows. The other bits are the index or the length of the array.
-    const std::uint32_t header = readU29();
+    const std::uint32_t header = readInteger();
     const std::uint32_t indexOrLength = header >> 1;
-    const bool isEarlierValue = !(header & inlineValueFlag);
+    const bool isEarlierValue = !(header & newValueFlag);
     if (isEarlierValue) return copyEarlierValue(indexOrLength, depth);
 
     // Give the value its index before the values inside it get theirs. The entry in `alreadyReadValues_` stays empty until the
@@ -139,7 +139,7 @@ rt::Value Amf3Reader::copyEarlierValue(std::uint32_t index, int depth) {
     const rt::Value& value = earlierEntry(alreadyReadValues_, index);
     const bool isStillBeingRead = value.isAbsent();
     if (isStillBeingRead) throw DamagedData("a value that contains itself");
-    addSizeOfCopy(value, depth); // throws an exception if the decoded data becomes too large
+    addSizeToTotal(value, depth); // throws an exception if the decoded data becomes too large
     return value.copy();
 }
 
@@ -154,14 +154,14 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
 // Reads an object, which consists of members with a name and a value. If several objects have the same members, the file contains
 // the names only once. The names of an object are called its traits.
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
-    Traits traits;
-    if (header & newTraitsFlag) {
+    ObjectTraits traits;
+    if (header & memberNamesFlag) {
         // The names follow. In this case, the header consists of four flags and the number of names.
         if (header & customFormatFlag) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
-        traits.dynamic = header & dynamicMembersFlag;
+        traits.hasExtraMembers = header & extraMembersFlag;
         const std::size_t nameCount = bytes_.checkedCount(header >> 4);
-        for (std::size_t i = 0; i < nameCount; ++i) traits.members.push_back(readText());
+        for (std::size_t i = 0; i < nameCount; ++i) traits.memberNames.push_back(readText());
         alreadyReadTraits_.push_back(traits); // later objects can refer to these names by their index
     } else {
         // An earlier object has the same names. In this case, the header consists of two flags and the index of these names.
@@ -171,13 +171,13 @@ rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
 
     // Read the values of these members, which follow in the same order.
     rt::Value record = rt::Value::record();
-    for (const std::string& name : traits.members) {
+    for (const std::string& name : traits.memberNames) {
         addToTotalSize(name.size());
         record.set(name, readValue(depth + 1));
     }
 
     // A dynamic object can have further members. Each of them is stored with its own name.
-    if (traits.dynamic) readNamedMembers(record, depth);
+    if (traits.hasExtraMembers) readNamedMembers(record, depth);
     return record;
 }
 

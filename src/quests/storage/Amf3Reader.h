@@ -16,9 +16,9 @@ public:
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).readValue(0); }
 
 private:
-    struct Traits {
-        bool dynamic = false; // true: the object can have further members, whose names are stored with their values
-        std::vector<std::string> members;
+    struct ObjectTraits {
+        bool hasExtraMembers = false; // true: the object can have further members, whose names are stored with their values
+        std::vector<std::string> memberNames;
     };
 
     explicit Amf3Reader(ByteReader& bytes) : bytes_(bytes) {}
@@ -29,16 +29,16 @@ private:
     rt::Value readObject(std::uint32_t header, int depth);
     void readNamedMembers(rt::Value& record, int depth);
     std::string readText();
-    std::uint32_t readU29();
+    std::uint32_t readInteger();
     void addToTotalSize(std::size_t size);
-    void addSizeOfCopy(const rt::Value& value, int depth);
+    void addSizeToTotal(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
     std::vector<std::string> alreadyReadTexts_;
     // Dates, arrays and objects to which later values can refer by index. The entry `rt::Value()` is a placeholder for an object
     // that is still being read.
     std::vector<rt::Value> alreadyReadValues_;
-    std::vector<Traits> alreadyReadTraits_;
+    std::vector<ObjectTraits> alreadyReadTraits_;
     std::size_t totalSize_ = 0;
 };
 

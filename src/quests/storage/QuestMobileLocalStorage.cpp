@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-using Message = QuestMobileLocalStorage::Message;
+using Message = QuestMobileLocalStorage::MessageKey;
 
 constexpr std::string_view questsSaveKey = "questsData";
 
@@ -89,7 +89,7 @@ void QuestMobileLocalStorage::syncWithCurrentSave() {
 }
 
 void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
-    dispatch(CHANGE, rt::Value::record({{ANOTHER_SAVE, anotherSave}}));
+    dispatch(CHANGE, rt::Value::record({{HAS_SWITCHED_SAVE, anotherSave}}));
 }
 
 void QuestMobileLocalStorage::save() {
@@ -127,8 +127,8 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
 // - COMPLETE: the player has completed the active quest.
 // - BOUGHT: the player has skipped the active quest for gold.
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
-    const std::string action = message[Message::ACTION].text();
-    const int id = message[Message::QUEST_ID].integer(-1);
+    const std::string action = message[MessageKey::ACTION].text();
+    const int id = message[MessageKey::QUEST_ID].integer(-1);
     rt::Value activeQuest = questLists_.recordOf(id);
     const bool isActive = activeQuest.exists();
 
@@ -138,12 +138,12 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     // UPDATE
     if (action == UPDATE) {
         // The player has made progress. Add it to the quests that count it.
-        const bool reportsProgress = message.has(Message::COUNTED_EVENT);
-        if (reportsProgress) return message.has(Message::VALUE) && addProgressToQuests(message);
+        const bool reportsProgress = message.has(MessageKey::COUNTED_EVENT);
+        if (reportsProgress) return message.has(MessageKey::VALUE) && addProgressToQuests(message);
 
         // The quest has a new state. Store it.
-        const bool changesState = isActive && message.has(Message::STATE);
-        if (changesState) activeQuest.set("state", message[Message::STATE].integer());
+        const bool changesState = isActive && message.has(MessageKey::STATE);
+        if (changesState) activeQuest.set("state", message[MessageKey::STATE].integer());
         return changesState;
     }
 
@@ -165,13 +165,13 @@ bool QuestMobileLocalStorage::startQuest(int id) {
 // such quests.
 bool QuestMobileLocalStorage::addProgressToQuests(const rt::Value& message) {
     // The message can name a single quest and a single item. Otherwise, the progress counts for all quests or for all items.
-    const bool isForAllQuests = !message.has(Message::QUEST_ID), isForAllItems = !message.has(Message::ITEM_ID);
-    const int questId = message[Message::QUEST_ID].integer(), itemId = message[Message::ITEM_ID].integer();
+    const bool isForAllQuests = !message.has(MessageKey::QUEST_ID), isForAllItems = !message.has(MessageKey::ITEM_ID);
+    const int questId = message[MessageKey::QUEST_ID].integer(), itemId = message[MessageKey::ITEM_ID].integer();
 
     // Returns true if the condition counts this event, for example "collected vegetables", and this item, for example carrots.
     const auto countsEvent = [&](const rt::Value& condition) {
         const bool countsItem = isForAllItems || condition["item_id"].integer(-1) == itemId;
-        return condition["type"] == message[Message::COUNTED_EVENT] && countsItem;
+        return condition["type"] == message[MessageKey::COUNTED_EVENT] && countsItem;
     };
 
     // In each quest, add the progress to the first condition that counts it.

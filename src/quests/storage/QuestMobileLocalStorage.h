@@ -8,14 +8,14 @@
 namespace hollyfen {
 
 // Stores the player's quests in the save and uploads them. QuestManager calls saveProgress() to report each change of a quest.
-class QuestMobileLocalStorage : public rt::Dispatcher {
+class QuestMobileLocalStorage : public rt::EventDispatcher {
 public:
-    // The event CHANGE reports that the quests may have changed. Its data has the member ANOTHER_SAVE, which is true if the
+    // The event CHANGE reports that the quests may have changed. Its data has the member HAS_SWITCHED_SAVE, which is true if the
     // quests now come from another save.
     static constexpr const char* CHANGE = "change";
-    static constexpr const char* ANOTHER_SAVE = "anotherSave";
+    static constexpr const char* HAS_SWITCHED_SAVE = "anotherSave";
     // Each message from QuestManager is a record with these members.
-    struct Message {
+    struct MessageKey {
         static constexpr char ACTION[] = "a";    // what has happened: START, UPDATE, COMPLETE or BOUGHT
         static constexpr char QUEST_ID[] = "id"; // if a message about progress has no id, it counts for all active quests
         // A message with UPDATE contains either the quest's new state or the members for progress.

@@ -35,11 +35,11 @@ std::string QuestConditionViewBase::captionOf(const QuestConditionItem& conditio
 
 void QuestConditionViewBase::onCreated() {
     Container::onCreated();
-    condition_->on(QuestConditionItem::CHANGE, this, &QuestConditionViewBase::update);
-    update();
+    condition_->on(QuestConditionItem::CHANGE, this, &QuestConditionViewBase::showProgress);
+    showProgress();
 }
 
-void QuestConditionViewBase::update() {
+void QuestConditionViewBase::showProgress() {
     const int required = condition_->requiredProgress, shownProgress = std::min(condition_->progress(), required);
     setTextOf("count", std::to_string(shownProgress) + "/" + std::to_string(required));
 }
@@ -77,7 +77,7 @@ void QuestConditionVegetablesView::onCreated() {
     count.setBoxSize(progressTextWidth, count.boxHeight());
 
     // Add the picture.
-    holder.add(QuestPictures::ofCondition(*condition_, holder.localBounds().width));
+    holder.add(QuestPictures::createConditionPicture(*condition_, holder.localBounds().width));
 }
 
 } // namespace hollyfen

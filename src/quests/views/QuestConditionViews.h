@@ -13,7 +13,7 @@ public:
     static std::string captionOf(const QuestConditionItem& condition);
 
     explicit QuestConditionViewBase(std::shared_ptr<QuestConditionItem> condition) : condition_(std::move(condition)) {}
-    void update();
+    void showProgress();
 
 protected:
     void onCreated() override;

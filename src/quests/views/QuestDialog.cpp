@@ -33,9 +33,9 @@ constexpr std::string_view conditionTypesWithPictures[] = {QuestEvent::ON_FIELD_
                                                            QuestEvent::USE_BOOSTER};
 constexpr double pictureSpacing = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
 constexpr double rowsMargin = 16;
-constexpr double giverOverhang = 0.25; // share of the character's picture that extends below the layout element "task_icon"
-constexpr double catShift = 12;        // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
-constexpr double mainButtonXWithFriendsButton = 57;
+constexpr double bottomOverhang = 0.25; // share of the character's picture that extends below the layout element "task_icon"
+constexpr double catShift = 12;         // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
+constexpr double shiftedMainButtonX = 57;
 
 } // namespace
 
@@ -153,7 +153,7 @@ void QuestDialog::showQuestState() {
     // Some quests have a second button, which invites friends. It is only visible while the quest is active. In portrait format,
     // the main button moves aside for it.
     const bool needsSpaceForFriendsButton = isActive && friendsButton_ && Dim::isPortrait();
-    mainButton.setX(needsSpaceForFriendsButton ? mainButtonXWithFriendsButton : mainButtonX_);
+    mainButton.setX(needsSpaceForFriendsButton ? shiftedMainButtonX : mainButtonX_);
     if (friendsButton_) friendsButton_->setVisible(isActive);
 
     // A finished quest needs no close button, because the main button closes the window, too.
@@ -164,7 +164,7 @@ void QuestDialog::showQuestState() {
 void QuestDialog::placeQuestGiver() {
     // The quest's settings contain the name of the picture, for example "quest_dialog_cat".
     const std::string name = QuestManager::instance().getQuestConf(questId_)["giver"].text();
-    const rt::PicturePtr giver = QuestPictures::named(name);
+    const rt::PicturePtr giver = QuestPictures::createPicture(name);
     if (!giver) return;
 
     // Place the picture at the right edge of its space in the dialog. A quarter of the picture extends below this space. The cat
@@ -172,7 +172,7 @@ void QuestDialog::placeQuestGiver() {
     rt::Sprite& holder = getChild<rt::Sprite>("task_icon");
     const rt::Rect space = holder.localBounds();
     const double shift = name == "quest_dialog_cat" ? catShift : 0;
-    giver->setPosition(space.right() - giver->width() + shift, space.bottom() - (1 - giverOverhang) * giver->height());
+    giver->setPosition(space.right() - giver->width() + shift, space.bottom() - (1 - bottomOverhang) * giver->height());
     holder.add(giver);
 }
 
@@ -189,7 +189,8 @@ void QuestDialog::placeReward() {
     rt::DisplayObject& coin = getChild("coin");
     const rt::Rect place = coin.bounds();
     const double margin = place.width / 5;
-    add(QuestPictures::ofBooster(quest_->reward.id, place.width + 2 * margin))->setPosition(place.x - margin, place.y - margin);
+    add(QuestPictures::createBoosterPicture(quest_->reward.id, place.width + 2 * margin))
+        ->setPosition(place.x - margin, place.y - margin);
     coin.setVisible(false);
 }
 
@@ -261,7 +262,7 @@ void QuestDialog::placeFriendsButton() {
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
 // close button.
 bool QuestDialog::isInTutorial() const {
-    return HelperHF::explainsQuest(questId_) && quest_->state() == QuestItem::STATE_PENDING && Main::player.need_tutorial;
+    return HelperHF::isTutorialQuest(questId_) && quest_->state() == QuestItem::STATE_PENDING && Main::player.need_tutorial;
 }
 
 void QuestDialog::pointAtMainButton() {
@@ -300,7 +301,7 @@ void QuestDialog::postCompletedQuest() {
     SocialButtons::post(*this,
                         {.message = LangManager::getRandomTextFrom(LangManager::QUEST_COMPLETE_TAGS, Main::player.socData->sex),
                          .picture = &WallPostImageType::QUEST_COMPLETED,
-                         .tag = "quest",
+                         .sourceWindow = "quest",
                          .linksJson = rt::json::write(rt::Value::list({link}))});
 }
 
@@ -320,7 +321,7 @@ void QuestDialog::onHideCompleteHandler() {
     if (skipRequested_ && canSkip) {
         const auto onConfirmed = [id = questId_] { QuestManager::buyQuest(id); }; // takes the gold and ends the quest
         PurchaseProofPopUp::getInstance().buyQuest({.id = questId_, .skipPrice = quest->skipPrice, .giver = quest->giver},
-                                                   {rt::permanentOwner(), onConfirmed});
+                                                   {rt::permanentCallbackOwner(), onConfirmed});
     }
     Dialog::onHideCompleteHandler(); // destroys this window, so it must be last
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
@@ -8,7 +8,7 @@ class QuestItem;
 
 // Shows a quest. The main button skips the quest or accepts the reward. The player also receives the reward if they just close
 // the window.
-class QuestDialog : public SingleDialog<QuestDialog> {
+class QuestDialog : public SingletonDialog<QuestDialog> {
 public:
     // Opens the window for `quest`. Does nothing if the window of any quest is already open or about to open.
     static void showQuest(const std::shared_ptr<QuestItem>& quest);

@@ -12,7 +12,7 @@ void QuestIconStatusArrow::onCreated() {
 void QuestIconStatusArrow::set_color(std::string_view color) {
     rt::Sprite& holder = getChild<rt::Sprite>("arrow");
     if (rt::DisplayObject* const last = holder.childNamed("picture")) last->removeAndDispose();
-    const rt::PicturePtr picture = QuestPictures::named(color == GREEN ? "arrow_done" : "arrow_new");
+    const rt::PicturePtr picture = QuestPictures::createPicture(color == GREEN ? "arrow_done" : "arrow_new");
     if (picture) holder.add(picture)->setName("picture");
 }
 

@@ -36,7 +36,7 @@ std::string pictureNameOf(const QuestConditionItem& condition) {
 }
 
 void addSquarePicture(rt::Sprite& parent, std::string_view name, const rt::Point& corner, double side) {
-    const rt::PicturePtr picture = QuestPictures::named(name);
+    const rt::PicturePtr picture = QuestPictures::createPicture(name);
     if (!picture) return;
     picture->setWidth(side);
     picture->setHeight(side);
@@ -46,12 +46,12 @@ void addSquarePicture(rt::Sprite& parent, std::string_view name, const rt::Point
 
 } // namespace
 
-rt::PicturePtr QuestPictures::named(std::string_view name) {
+rt::PicturePtr QuestPictures::createPicture(std::string_view name) {
     const rt::TexturePtr texture = name.empty() ? nullptr : textureOf(Root3dAsset::ATLAS_ICONS, name);
     return texture ? rt::make<rt::Picture>(texture) : nullptr;
 }
 
-rt::SpritePtr QuestPictures::ofBooster(int id, double side) {
+rt::SpritePtr QuestPictures::createBoosterPicture(int id, double side) {
     const auto square = rt::make<rt::Sprite>();
     addSquarePicture(*square, "booster_plate", {}, side);
     const double margin = side * (1 - iconToPlateRatio) / 2;
@@ -60,8 +60,8 @@ rt::SpritePtr QuestPictures::ofBooster(int id, double side) {
     return square;
 }
 
-rt::SpritePtr QuestPictures::ofCondition(const QuestConditionItem& condition, double side) {
-    if (condition.type == QuestEvent::USE_BOOSTER) return ofBooster(condition.item_id, side);
+rt::SpritePtr QuestPictures::createConditionPicture(const QuestConditionItem& condition, double side) {
+    if (condition.type == QuestEvent::USE_BOOSTER) return createBoosterPicture(condition.item_id, side);
     const auto square = rt::make<rt::Sprite>();
     addSquarePicture(*square, pictureNameOf(condition), {}, side);
     return square;

@@ -43,7 +43,7 @@ void QuestsListView::updateList() {
     const bool isColumnTooLong = std::ssize(icons_) > slotCount;
     if (freedSlot || isColumnTooLong) rearrangeIcons(newIcon.get(), freedSlot);
     updatePicturesForTutorial();
-    planTutorial();
+    scheduleTutorialIfNeeded();
 }
 
 // Closes the gap of a removed icon, and puts the new icon, if there is one, on top.
@@ -153,12 +153,13 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
     rt::clock().remove(icon.shiftTween); // the icon may still be on its way to the previous slot
-    icon.shiftTween = slideToSlot(icon, shiftSeconds, [this, appearTween = icon.appearTween] { onIconShifted(appearTween); });
+    icon.shiftTween =
+        slideToSlot(icon, shiftSeconds, [this, appearTween = icon.appearTween] { endAppearAnimation(appearTween); });
 }
 
 // Called when an icon has reached another slot. If the icon is new, it may not have finished sliding in. Ends this slower
 // movement now, because it would move the icon away from its slot.
-void QuestsListView::onIconShifted(const std::shared_ptr<rt::Tween>& appearTween) {
+void QuestsListView::endAppearAnimation(const std::shared_ptr<rt::Tween>& appearTween) {
     rt::clock().remove(appearTween);
     onIconArrived();
 }
@@ -186,8 +187,8 @@ void QuestsListView::updatePicturesForTutorial() {
 }
 
 // If the player needs the tutorial about quests, starts it as soon as an icon has reached its slot.
-void QuestsListView::planTutorial() {
-    const auto isFirstQuest = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
+void QuestsListView::scheduleTutorialIfNeeded() {
+    const auto isFirstQuest = [](const Icon& icon) { return HelperHF::isTutorialQuest(icon.view->quest().quest_id); };
     const bool hasFirstQuest = std::ranges::any_of(icons_, isFirstQuest);
     if (hasFirstQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true; // see onIconArrived()
 }

@@ -15,7 +15,7 @@ class QuestListItemView;
 // The column of icons for the active quests on the map. The first three icons fill the column from top to bottom. Each further
 // icon is inserted at the top, and moves the other icons down.
 // Usually, a fourth icon appears when a quest has ended and has started the next quest. It then replaces the ended quest's icon.
-class QuestsListView : public rt::Owner {
+class QuestsListView : public rt::CallbackOwner {
 public:
     // The holder must exist until `removeAllIcons` is called or this list is destroyed.
     explicit QuestsListView(rt::Sprite& holder);
@@ -39,10 +39,10 @@ private:
     void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
-    void onIconShifted(const std::shared_ptr<rt::Tween>& appearTween);
+    void endAppearAnimation(const std::shared_ptr<rt::Tween>& appearTween);
     std::shared_ptr<rt::Tween> slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived);
     void updatePicturesForTutorial();
-    void planTutorial();
+    void scheduleTutorialIfNeeded();
     static void assignSlot(Icon& icon, int slot);
     static double slotY(const Icon& icon); // returns the y position of the icon's slot
     void onIconArrived();

@@ -11,7 +11,7 @@
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/layout/Layout.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/services/GPGQuestContentDialog.h"
 #include "server/services/OrvoGPGExtension.h"
 #include "server/services/OrvoGPGExtensionEvent.h"
@@ -34,7 +34,7 @@ constexpr int iconSize = 190;
 rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services"]; }
 
 // Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
-std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
+std::string idOrDefault(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 // A request is a message from a friend: either a gift for the player, or a wish, with which the friend asks for a gift.
 bool isGift(const rt::Value& request) { return request["type"].integer() == DeviceGameServices::REQUEST_TYPE_GIFT; }
@@ -100,7 +100,7 @@ void showWarning(const std::string& text) { NotificationToaster::getInstance().s
 } // namespace
 
 GP::GP() : achievementsList_(gameServiceSettings()["achievements"]) {
-    defaultLeaderboardId = idOrName(gameServiceSettings()["leaderboard"], "leaderboard");
+    defaultLeaderboardId = idOrDefault(gameServiceSettings()["leaderboard"], "leaderboard");
 }
 
 bool GP::isSupported() const { return DeviceGameServices::isSupported(); }
@@ -183,7 +183,7 @@ void GP::submitScore(int score, const std::string& id) {
 
 void GP::unlockAchievement(int number) {
     if (!authenticated || number < 1 || number > achievementCount) return;
-    const std::string id = idOrName(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
+    const std::string id = idOrDefault(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
     DeviceGameServices::unlockAchievement(id);
     Log::i("[GPG] Unlocking achievement id", id);
 }
@@ -200,7 +200,7 @@ void GP::questsShow(const std::string& selector) {
 
 void GP::incrementQuestData(const char* event, int amount) {
     if (!initModuleIfSupported()) return;
-    const std::string id = idOrName(gameServiceSettings()["events"][std::string_view(event)], event);
+    const std::string id = idOrDefault(gameServiceSettings()["events"][std::string_view(event)], event);
     Log::i("INCREMENT", id, "|", amount);
     DeviceGameServices::eventSubmit(id, std::max(1, amount));
 }
@@ -208,7 +208,7 @@ void GP::incrementQuestData(const char* event, int amount) {
 void GP::onQuestRewarded(rt::Event& event) {
     Log::i("[GPG] on QUEST_REWARDED : reward =", event.data);
     const int gold = DeviceGameServices::parseJson(event.data)["gold"].integer();
-    if (gold <= 0 || gold > SaveRecord::MAX_GOLD) return;
+    if (gold <= 0 || gold > PlayerSave::MAX_GOLD) return;
     Connection::sendSeeds(gold);
     rt::make<GPGQuestContentDialog>(rt::Value::record({{"content", rt::Value::record({{"seeds", gold}})}}), true)->show();
 }
@@ -242,7 +242,7 @@ void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
 
 void GP::giftsShowInbox() {
     if (!initModuleIfSupported()) return;
-    DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_INBOX_OK, this, &GP::onInboxConfirmed);
+    DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_INBOX_OK, this, &GP::onGiftsChosen);
     DeviceGameServices::addEventListener(GameServicesEvent::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
     DeviceGameServices::giftsGetAllRequestsFromServer();
     DeviceGameServices::giftsShowInbox();
@@ -256,7 +256,7 @@ void GP::onInboxClosed() {
 // Friends can send the player gifts and wishes. A gift is a life. With a wish, a friend asks the player for a gift. Called when
 // the player has chosen some of them in the inbox. Accepts the chosen gifts and wishes. Gifts above the daily limit or above the
 // maximum number of lives stay in the inbox.
-void GP::onInboxConfirmed() {
+void GP::onGiftsChosen() {
     onInboxClosed(); // removes the listeners for the inbox
 
     const rt::Value chosen = DeviceGameServices::giftsGetInboxIntentResult();

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 // The device's game services: achievements, a leaderboard, gifts of lives, and quests. On a device without game services, these
 // functions do nothing.
-class GP : public IGameService, public rt::Owner {
+class GP : public IGameService, public rt::CallbackOwner {
 public:
     // Names of events in the game, such as a won boss level. The device's game services count these events for their own quests.
     // The settings under "game_services" contain the ids of the events.
@@ -50,7 +50,7 @@ private:
     void onQuestRewarded(rt::Event& event);
     void logEvent(rt::Event& event);
     void sendRequest(int type, const char* payloadPrefix, const char* textKey);
-    void onInboxConfirmed();
+    void onGiftsChosen();
     void onInboxClosed();
     void onGiftsAccepted(rt::Event& event);
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int maxRequestLifetime = 14; // days
 
-NativeExtension& extension() {
+NativeExtension& nativeExtension() {
     static auto& one = *new NativeExtension("OrvoGPGExtension", &rt::Device::gameServices);
     return one;
 }
@@ -24,19 +24,19 @@ void throwUnless(bool holds, const char* complaint) {
 
 } // namespace
 
-bool OrvoGPGExtension::isSupported() { return extension().isSupported(); }
-bool OrvoGPGExtension::isInited() { return extension().isInited(); }
-bool OrvoGPGExtension::isConnected() { return extension().isConnected() && call("isConnected").boolean(); }
+bool OrvoGPGExtension::isSupported() { return nativeExtension().isSupported(); }
+bool OrvoGPGExtension::isInited() { return nativeExtension().isInited(); }
+bool OrvoGPGExtension::isConnected() { return nativeExtension().isConnected() && call("isConnected").boolean(); }
 
 void OrvoGPGExtension::init() {
     throwUnless(!isInited(), "OrvoGPGExtension is already inited!");
-    extension().init<OrvoGPGExtensionEvent>();
+    nativeExtension().init<OrvoGPGExtensionEvent>();
 }
 
-rt::Dispatcher& OrvoGPGExtension::dispatcher() { return extension().dispatcher(); }
+rt::EventDispatcher& OrvoGPGExtension::dispatcher() { return nativeExtension().dispatcher(); }
 
 rt::Value OrvoGPGExtension::call(const char* function, std::initializer_list<rt::Value> arguments) {
-    return extension().call(function, rt::Value::list(arguments));
+    return nativeExtension().call(function, rt::Value::list(arguments));
 }
 
 rt::Value OrvoGPGExtension::parseJson(const rt::Value& json) {

@@ -44,7 +44,7 @@ public:
     static void addEventListener(const char* type, Owner* owner, Listener listener) {
         dispatcher().on(type, owner, listener);
     }
-    static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
+    static void removeEventListener(const char* type, rt::CallbackOwner* owner) { dispatcher().off(type, owner); }
     // Parses the JSON text that the module has sent with an event or returned from call(). Returns an empty `rt::Value` if the
     // text is not valid JSON.
     static rt::Value parseJson(const rt::Value& json);
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    static rt::Dispatcher& dispatcher();
+    static rt::EventDispatcher& dispatcher();
     static rt::Value call(const char* function, std::initializer_list<rt::Value> arguments = {});
 };
 

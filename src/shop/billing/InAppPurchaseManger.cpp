@@ -10,7 +10,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Guard.h"
 #include "runtime/device/Device.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/ShopParts.h"
@@ -38,8 +38,8 @@ bool callStore(const char* function, const rt::Value& arguments = rt::Value::lis
 rt::Value productIds() {
     const rt::Value packs = SeedPacksList::getList(), offers = SeedPacksList::getActionsList();
     rt::Value ids = rt::Value::list();
-    for (const rt::Value& pack : packs.items()) ids.push(Product::idOf(Product::nameOfPack(pack)));
-    for (const rt::Value& offer : offers.items()) ids.push(Product::idOf(Product::nameOfDayOffer(offer)));
+    for (const rt::Value& pack : packs.items()) ids.push(Product::idOf(Product::packName(pack)));
+    for (const rt::Value& offer : offers.items()) ids.push(Product::idOf(Product::dayOfferName(offer)));
     ids.push(Product::idOf(Product::WHEEL));
     return ids;
 }
@@ -50,10 +50,10 @@ bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
     // The game must know the product. At the store, its id is the product's name with a prefix in front.
     const std::string product = Product::nameOf(productId);
     const bool isProductOfThisGame = productId == Product::idOf(product);
-    if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
+    if (!isProductOfThisGame || !Connection::canDeliverProduct(product)) return false;
 
     // The buyer's save must be on this device. Otherwise, the order stays unfinished until the buyer plays here again.
-    if (!Connection::saveOfAccount(buyer.socialNetwork, buyer.accountId).exists()) return false;
+    if (!Connection::findAccountSave(buyer.socialNetwork, buyer.accountId).exists()) return false;
 
     // The device must be able to save data. Otherwise, the game would forget that the buyer has got the product, and would give
     // it to them again at the next start.
@@ -93,7 +93,7 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
 
 // -- the store module and the prices
 
-bool InAppPurchaseManger::isAvailable() { return storeModule().supported() && Verification::isPossible(); }
+bool InAppPurchaseManger::isAvailable() { return storeModule().supported() && PaymentVerification::isPossible(); }
 
 void InAppPurchaseManger::startStoreModule() {
     if (isAvailable() && !instance().isStoreStarted_) callStore("start");
@@ -152,17 +152,17 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     // The player can buy only one product at a time.
     InAppPurchaseManger& manager = instance();
-    if (manager.runningOrder_) return failed("another order is running");
+    if (manager.currentPurchase_) return failed("another order is running");
 
     // Store who buys the product, and how much gold they get. Both could change before the payment: another player may log in, or
     // a sale may end.
     const std::string product = order["itemName"].text();
-    manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldInProduct(product),
-                             std::move(paid), std::move(failed)};
+    manager.currentPurchase_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldInProduct(product),
+                                std::move(paid), std::move(failed)};
 
-    // Show a spinner. endRunningOrder() hides it when the order has ended.
-    LevelLoadingPanel::getInstance().holdSpinnerOnScreen();
-    if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text); // no store
+    // Show a spinner. endCurrentPurchase() hides it when the order has ended.
+    LevelLoadingPanel::getInstance().keepSpinnerVisible();
+    if (!isAvailable()) return manager.failCurrentPurchase("not supported", "bank_no_store"_text); // no store
 
     // Ask the store for its unfinished orders. The player may already have paid for this product, for example before the game was
     // closed. They must not pay twice.
@@ -173,17 +173,17 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
 // send it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
 // unfinished order.
 void InAppPurchaseManger::askStoreForUnfinishedOrders(int waitsLeft) {
-    if (waitsLeft == 0) return failRunningOrder("the store has not sent its unfinished orders", "bank_no_prices"_text);
-    runningOrder_->timer =
+    if (waitsLeft == 0) return failCurrentPurchase("the store has not sent its unfinished orders", "bank_no_prices"_text);
+    currentPurchase_->timer =
         rt::timers().afterMilliseconds(storeRetryDelay, this, [this, waitsLeft] { askStoreForUnfinishedOrders(waitsLeft - 1); });
     restoreTransactions();
 }
 
 // Returns the reason why the running order must not be sent to the store, or null if there is none.
-const char* InAppPurchaseManger::problemWithRunningOrder() const {
-    const std::string product = Product::nameOf(runningOrder_->productId);
-    if (!runningOrder_->buyer.isCurrentPlayer()) return "another player has logged in";
-    if (!priceOf(product) || !Connection::canCreditProduct(product)) return "unknown product";
+const char* InAppPurchaseManger::problemWithPurchase() const {
+    const std::string product = Product::nameOf(currentPurchase_->productId);
+    if (!currentPurchase_->buyer.isCurrentPlayer()) return "another player has logged in";
+    if (!priceOf(product) || !Connection::canDeliverProduct(product)) return "unknown product";
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry()) return "the player has an unused spin of the wheel";
     return nullptr;
 }
@@ -191,32 +191,32 @@ const char* InAppPurchaseManger::problemWithRunningOrder() const {
 // Sends the player's order to the store. Called as soon as it is certain that the store has no unfinished order for the same
 // product.
 void InAppPurchaseManger::sendOrderToStore() {
-    rt::timers().cancel(runningOrder_->timer); // this timer has repeated the request for the unfinished orders
+    rt::timers().cancel(currentPurchase_->timer); // this timer has repeated the request for the unfinished orders
 
     // Check the order again. For example, another player may have logged in since the player has pressed the buy button.
-    if (const char* const problem = problemWithRunningOrder()) return failRunningOrder(problem, "purchase_failed"_text);
+    if (const char* const problem = problemWithPurchase()) return failCurrentPurchase(problem, "purchase_failed"_text);
 
     // Write the order to the disk before the player can pay. If the game is closed during the payment, it still knows who has
     // paid: addEntry() also stores the current player as the buyer.
-    const OrderBook::Entry savedOrder = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
+    const OrderBook::Entry savedOrder = OrderBook::addEntry(currentPurchase_->productId, currentPurchase_->promisedGold);
     const bool isOrderSaved = rt::dataStores().syncToDisk();
     if (isOrderSaved) return letPlayerPay(savedOrder);
 
     // The order could not be written to the disk. So the player must not pay.
     savedOrder.remove();
-    failRunningOrder("the order could not be saved", "purchase_failed"_text);
+    failCurrentPurchase("the order could not be saved", "purchase_failed"_text);
 }
 
 // Called when the player's order is saved on this device. Asks the store to show its payment window. The store reports the result
 // as an event, which can arrive even before this function has ended.
 void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
-    runningOrder_->savedOrder = savedOrder;
-    runningOrder_->isSent = true; // from now on, the store can report a result
+    currentPurchase_->savedOrder = savedOrder;
+    currentPurchase_->isSent = true; // from now on, the store can report a result
 
     // After two minutes without a result, the player need not wait any longer. They can still pay after that. The game then gives
     // them the product as soon as the store reports the payment.
-    runningOrder_->timer = rt::timers().afterMilliseconds(
-        paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
+    currentPurchase_->timer = rt::timers().afterMilliseconds(
+        paymentTimeout, this, [this] { failCurrentPurchase("the store does not respond", "bank_no_prices"_text); });
 
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({savedOrder.productId}));
     if (!hasCallSucceeded) onPaymentRequestFailed(savedOrder);
@@ -229,12 +229,12 @@ void InAppPurchaseManger::onPaymentRequestFailed(const OrderBook::Entry& savedOr
 
     savedOrder.remove();
     rt::dataStores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
-    failRunningOrder("the request to the store has failed", "purchase_failed"_text);
+    failCurrentPurchase("the request to the store has failed", "purchase_failed"_text);
 }
 
 // Returns true if the store has asked the player to pay for this product, and has not reported a payment yet.
 bool InAppPurchaseManger::isWaitingForPayment(const std::string& productId) const {
-    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
+    const bool wasOrderSent = isPlayerWaitingFor(productId) && currentPurchase_->isSent;
     const bool isPaymentReported = productsWithUnfinishedOrder_.contains(productId);
     return wasOrderSent && !isPaymentReported;
 }
@@ -247,16 +247,16 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     if (!isWaitingForPayment(productId)) return;
 
     // Mark the saved order as declined.
-    runningOrder_->savedOrder.markDeclined();
+    currentPurchase_->savedOrder.markDeclined();
     rt::dataStores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
 
     // If the player has cancelled the payment, end the order without a message.
     const bool hasPlayerCancelled = event.type == "canceled";
-    if (hasPlayerCancelled) return endRunningOrder().onFailed("canceled");
+    if (hasPlayerCancelled) return endCurrentPurchase().onFailed("canceled");
 
     // Otherwise, show a message and end the order. The reason may be an earlier order for the same product that is still
     // unfinished. So ask the store for all unfinished orders, and complete them.
-    failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
+    failCurrentPurchase(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions();
 }
 
@@ -273,8 +273,8 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
-    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->isSent;
-    if (isNewOrderWaiting && !productsWithUnfinishedOrder_.contains(runningOrder_->productId)) sendOrderToStore();
+    const bool isNewOrderWaiting = currentPurchase_ && !currentPurchase_->isSent;
+    if (isNewOrderWaiting && !productsWithUnfinishedOrder_.contains(currentPurchase_->productId)) sendOrderToStore();
 }
 
 // Called when the store has reported an order that is not finished yet. The game must give the product to the buyer, and then
@@ -309,7 +309,7 @@ void InAppPurchaseManger::verify(const PaidOrder& order) {
     // If the player is waiting, stop the timer that limits how long they wait for the store. The store has now responded.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        rt::timers().cancel(runningOrder_->timer);
+        rt::timers().cancel(currentPurchase_->timer);
     else if (!NetworkChecker::isOnline())
         return; // nobody is waiting, and there is no connection
 
@@ -319,8 +319,8 @@ void InAppPurchaseManger::verify(const PaidOrder& order) {
     ordersBeingVerified_.insert(order.id);
 
     // Ask the server.
-    Verification::askServer(order, OrderBook::buyerOf(order.productId),
-                            {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
+    PaymentVerification::askServer(order, OrderBook::buyerOf(order.productId),
+                                   {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }
 
 // Called when our server has checked whether `order` is paid. `isConfirmed` is true if it is paid. It is false if it is not paid,
@@ -347,8 +347,8 @@ void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
     // The store handles only one order for a product at a time. So if the player's new order was already sent, it is `order`.
-    const bool isNewOrder = runningOrder_->isSent;
-    if (isNewOrder || isOwnOrder) return endRunningOrder().onPaid(order.productId); // the player has received the product
+    const bool isNewOrder = currentPurchase_->isSent;
+    if (isNewOrder || isOwnOrder) return endCurrentPurchase().onPaid(order.productId); // the player has received the product
     sendOrderToStore(); // `order` belonged to another player on this device, and the new order had to wait for it
 }
 
@@ -359,7 +359,7 @@ void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder)
     if (isOwnOrder) return tellPlayerProductIsDelayed(order);
     // Another player on this device is the buyer. Until they have received the product, the store accepts no new order for it.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
-    if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
+    if (isPlayerWaiting) failCurrentPurchase("not confirmed", "bank_no_prices"_text); // shows "Try again later"
 }
 
 // Called when the current player has ordered a product, but cannot get it yet. Tells them that the product will arrive later.
@@ -372,7 +372,7 @@ void InAppPurchaseManger::tellPlayerProductIsDelayed(const PaidOrder& order) {
     // If the player is waiting for the product, always show the message, and end the waiting.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        failRunningOrder("not confirmed", "purchase_pending"_text);
+        failCurrentPurchase("not confirmed", "purchase_pending"_text);
     else if (!doesPlayerKnow)
         showFailureMessage("purchase_pending"_text);
 }
@@ -414,22 +414,22 @@ void InAppPurchaseManger::finish(const PaidOrder& order) {
 // -- the order that the player is waiting for
 
 bool InAppPurchaseManger::isPlayerWaitingFor(const std::string& productId) const {
-    return runningOrder_ && runningOrder_->productId == productId;
+    return currentPurchase_ && currentPurchase_->productId == productId;
 }
 
-InAppPurchaseManger::RunningOrder InAppPurchaseManger::endRunningOrder() {
-    RunningOrder order = std::move(*runningOrder_);
-    runningOrder_.reset();
+InAppPurchaseManger::CurrentPurchase InAppPurchaseManger::endCurrentPurchase() {
+    CurrentPurchase order = std::move(*currentPurchase_);
+    currentPurchase_.reset();
     rt::timers().cancel(order.timer);
-    LevelLoadingPanel::getInstance().releaseSpinner();
+    LevelLoadingPanel::getInstance().allowSpinnerToHide();
     return order;
 }
 
-void InAppPurchaseManger::failRunningOrder(const std::string& reason, const char* textKey) {
-    Log::w("[InAppPurchaseManger] buy ::", runningOrder_->productId, reason);
+void InAppPurchaseManger::failCurrentPurchase(const std::string& reason, const char* textKey) {
+    Log::w("[InAppPurchaseManger] buy ::", currentPurchase_->productId, reason);
     KontagentApiWrapperMobile::instance().trackError("payment", "PURSHASE_FAILED");
     showFailureMessage(textKey);
-    endRunningOrder().onFailed(reason);
+    endCurrentPurchase().onFailed(reason);
 }
 
 } // namespace hollyfen

@@ -2,8 +2,8 @@
 
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Event.h"
+#include "shop/billing/PaymentVerification.h"
 #include "shop/billing/StorePrice.h"
-#include "shop/billing/Verification.h"
 
 #include <functional>
 #include <map>
@@ -35,12 +35,14 @@ namespace hollyfen {
 // Rules for the module:
 // - `start`: The game repeats this call until "started" arrives. Later, the module must reconnect to the store by itself.
 // - `products`: `price` is a number. `price_text` is the price as the player sees it, for example "0,99 €".
-// - `restore`: Send "restored" even if the list is empty, because the game waits for this event before it sends a new order.
+// - `restorePixels`: Send "restored" even if the list is empty, because the game waits for this event before it sends a new
+// order.
 // - `buy`: Do not throw an exception after the player was asked to pay. `error` is a text for the log and may be missing.
-// - `buy` and `restore`: The events "purchased" and "restored" must also report orders whose payment is still pending. The game
+// - `buy` and `restorePixels`: The events "purchased" and "restored" must also report orders whose payment is still pending. The
+// game
 //   then tells the player that the purchase will arrive later.
 // - The id of an order must never change.
-class InAppPurchaseManger : public rt::Owner {
+class InAppPurchaseManger : public rt::CallbackOwner {
 public:
     using Handler = std::function<void(const std::string&)>;
 
@@ -62,10 +64,10 @@ public:
     // `order` contains the product's name as `itemName`. Calls either `paid` with the id of the credited product, or `failed`
     // with a reason for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
-    static bool hasRunningOrder() { return instance().runningOrder_.has_value(); }
+    static bool isPurchaseRunning() { return instance().currentPurchase_.has_value(); }
 
 private:
-    struct RunningOrder { // the order that the player is waiting for
+    struct CurrentPurchase { // the order that the player is waiting for
         std::string productId;
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
@@ -85,7 +87,7 @@ private:
     void onNetworkChanged();
 
     void askStoreForUnfinishedOrders(int waitsLeft);
-    const char* problemWithRunningOrder() const;
+    const char* problemWithPurchase() const;
     void sendOrderToStore();
     void letPlayerPay(const OrderBook::Entry& savedOrder);
     void onPaymentRequestFailed(const OrderBook::Entry& savedOrder);
@@ -99,11 +101,11 @@ private:
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;
     bool isWaitingForPayment(const std::string& productId) const;
-    RunningOrder endRunningOrder();
-    void failRunningOrder(const std::string& reason, const char* textKey);
+    CurrentPurchase endCurrentPurchase();
+    void failCurrentPurchase(const std::string& reason, const char* textKey);
 
     bool isStoreStarted_ = false; // true if the store module has sent the event "started" in this run
-    std::optional<RunningOrder> runningOrder_;
+    std::optional<CurrentPurchase> currentPurchase_;
     std::set<std::string> productsWithUnfinishedOrder_; // ids of products for which the store has reported an unfinished order
     std::set<std::string> ordersBeingVerified_;         // ids of orders that our server is checking
     // Ids of orders for which the player has already seen the message that the purchase will arrive later.

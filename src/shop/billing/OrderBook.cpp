@@ -1,9 +1,9 @@
 #include "shop/billing/OrderBook.h"
 
 #include "base/SharedManager.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 
@@ -43,8 +43,8 @@ OrderBook::Entry OrderBook::addEntry(const std::string& productId, int gold) {
 }
 
 void OrderBook::Entry::remove() const {
-    if (replacedEntry.exists())
-        uncreditedOrders().set(productId, replacedEntry);
+    if (previousEntry.exists())
+        uncreditedOrders().set(productId, previousEntry);
     else
         uncreditedOrders().remove(productId);
 }
@@ -52,7 +52,7 @@ void OrderBook::Entry::remove() const {
 void OrderBook::Entry::markDeclined() const {
     // The store declines a new order while an earlier order for the product is unfinished. So restore the entry of the earlier
     // order, so that its buyer receives the product.
-    const bool isEarlierOrderUnfinished = replacedEntry.exists() && !replacedEntry["declined"].boolean();
+    const bool isEarlierOrderUnfinished = previousEntry.exists() && !previousEntry["declined"].boolean();
     if (isEarlierOrderUnfinished) return remove();
     // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
     uncreditedOrders()[productId].set("declined", true);
@@ -69,7 +69,7 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
 
 rt::Value OrderBook::deliveryOf(const std::string& productId) {
     // Older versions of the game stored `bonus`, not `gold`.
-    rt::Value delivery = SaveRecord::selectMembers(uncreditedOrders()[productId], {"gold", "bonus"});
+    rt::Value delivery = PlayerSave::selectMembers(uncreditedOrders()[productId], {"gold", "bonus"});
     delivery.set("itemName", Product::nameOf(productId));
     return delivery;
 }
@@ -91,7 +91,7 @@ void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
 
 bool OrderBook::isStorageAvailable() {
     SharedManager::getStoreData(storageName);
-    return rt::dataStores().loadErrorOf(storageName) != rt::Stores::LoadError::Locked;
+    return rt::dataStores().loadErrorOf(storageName) != rt::DataStores::LoadError::Locked;
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return creditedOrders().has(orderId); }

@@ -27,7 +27,7 @@ public:
     // The entry of a new order. The order book has only one entry for each product, so the new entry replaces an earlier entry.
     struct Entry {
         std::string productId;
-        rt::Value replacedEntry; // absent: there was none
+        rt::Value previousEntry; // absent: there was none
 
         // Must be called if the order could not be sent to the store. Restores the replaced entry.
         void remove() const;

@@ -32,7 +32,7 @@ constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, minTurnsToStop = 1.6, ste
 // Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
 // width.
 constexpr double landingSpread = 0.3;
-constexpr double pointerKickAngle = -0.42, pointerReturnSeconds = 0.16;
+constexpr double pointerSwingAngle = -0.42, pointerReturnSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
 // A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
@@ -41,7 +41,7 @@ constexpr double blurStartSpeed = 0.5, fullBlurSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 // Returns how far the wheel must turn on until the number of turns is whole.
-double missingPartOfTurn(double turns) { return std::ceil(turns) - turns; }
+double distanceToFullTurn(double turns) { return std::ceil(turns) - turns; }
 
 // Returns the picture for a sector of the wheel of fortune. The sectors are yellow, red, green and purple in turn. `sector` is
 // the sector's number, which starts at 0.
@@ -54,7 +54,7 @@ const char* sectorPicture(int sector, int sectorCount) {
 }
 
 // Returns a picture that extends from the centre of the wheel to its rim. `angle` is the picture's direction in radians.
-rt::PicturePtr createRay(const char* picture, double angle) {
+rt::PicturePtr createDiscPart(const char* picture, double angle) {
     const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
     made->setPivot(made->width() / 2, made->height());
     made->setRotation(angle);
@@ -88,9 +88,9 @@ std::string FortuneWheel::amountText(const Prize& prize) {
 
 void FortuneWheel::onCreated() {
     Container::onCreated();
-    buildDisc();
+    buildWheelDisc();
     buildLamps();
-    disc_->setRotation(fullTurn * fractionOf(turns_));
+    disc_->setRotation(fullTurn * fractionOf(wheelRotation_));
 }
 
 int FortuneWheel::sectorCount() const {
@@ -101,13 +101,13 @@ int FortuneWheel::sectorCount() const {
 
 // The sectors pass the pointer in descending order. After each whole turn, sector 0 is at the pointer.
 int FortuneWheel::sectorAtThePointer() const {
-    const double sectorsUntilSector0 = missingPartOfTurn(turns_) * sectorCount();
+    const double sectorsUntilSector0 = distanceToFullTurn(wheelRotation_) * sectorCount();
     return int(std::lround(sectorsUntilSector0)) % sectorCount();
 }
 
 // Called when the wheel of fortune is created. Builds the disc, which is the part that turns. Each part of the disc covers the
 // earlier ones, so the order matters.
-void FortuneWheel::buildDisc() {
+void FortuneWheel::buildWheelDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
 
     // Add the coloured sectors. Each picture extends from the centre to the rim. `sectorWidth` is the width of a sector at the
@@ -115,12 +115,12 @@ void FortuneWheel::buildDisc() {
     const int count = sectorCount();
     const double sectorAngle = fullTurn / count, sectorWidth = 2 * discRadius * std::tan(sectorAngle / 2);
     for (int i = 0; i < count; ++i) {
-        const auto sector = disc_->add(createRay(sectorPicture(i, count), i * sectorAngle));
+        const auto sector = disc_->add(createDiscPart(sectorPicture(i, count), i * sectorAngle));
         if (sector->texture()) sector->setScaleX(sectorWidth / sector->localBounds().width);
     }
 
     // Add a spoke between each pair of sectors.
-    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * sectorAngle));
+    for (int i = 0; i < count; ++i) disc_->add(createDiscPart("spoke", (i + 0.5) * sectorAngle));
 
     // Add a prize to each sector.
     addPrizes(count, sectorAngle);
@@ -142,7 +142,7 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
         const Prize& prize = prizes_[std::size_t(i) % prizes_.size()];
 
         // Show the prize's picture and amount.
-        const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
+        const auto view = disc_->add(rt::make<Container>(UIParser::loadLayoutRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
 
@@ -171,7 +171,7 @@ void FortuneWheel::buildLamps() {
 
 // Lights every second lamp. The next `step` lights the other lamps.
 void FortuneWheel::lightLamps(int step) {
-    for (const rt::DisplayPtr& lamp : lamps_->childList()) {
+    for (const rt::DisplayObjectPtr& lamp : lamps_->childList()) {
         lamp->setVisible(step % 2 == 0);
         ++step;
     }
@@ -181,7 +181,7 @@ void FortuneWheel::start() {
     rt::clock().removeTweens(this);
     rt::clock().tween(this, 1).repeatForever().onUpdate([this] {
         speed_ = std::min(topSpeed, speed_ + topSpeed * stepSeconds / speedUpSeconds);
-        turnTo(turns_ + speed_ * stepSeconds);
+        turnTo(wheelRotation_ + speed_ * stepSeconds);
     });
 }
 
@@ -210,7 +210,7 @@ double FortuneWheel::turnsUntilSectorIsAtPointer(double sector, double minTurns)
     const double turnsEarlier = sector / sectorCount();
 
     // After `minTurns`, let the wheel turn on until the sum of its turns and `turnsEarlier` is a whole number.
-    return minTurns + missingPartOfTurn(turnsEarlier + turns_ + minTurns);
+    return minTurns + distanceToFullTurn(turnsEarlier + wheelRotation_ + minTurns);
 }
 
 void FortuneWheel::stopWithoutPrize() {
@@ -228,7 +228,7 @@ void FortuneWheel::slowDown(double distance, std::function<void()> stopped) {
     const double seconds = speed_ > 0 ? 3 * distance / speed_ : 0;
 
     // Move the wheel. `t` increases from 0 to 1 during this time. The part (1 - t)³ of the distance is still left.
-    const double end = turns_ + distance;
+    const double end = wheelRotation_ + distance;
     const auto moveTo = [this, distance, end](double t) { turnTo(end - distance * std::pow(1 - t, 3)); };
     const auto start = [] { return 0.0; }; // the first value of `t`
     rt::clock().tween(this, seconds).to(start, moveTo, 1).onComplete([this, stopped] {
@@ -243,11 +243,11 @@ void FortuneWheel::turnTo(double turns) {
 
     // Blur the wheel if it is fast. The picture `blur_` is invisible at up to 0.5 sectors per second. It is fully visible from 2
     // sectors per second.
-    const double sectorsPerSecond = (turns - turns_) * sectorCount() / stepSeconds;
+    const double sectorsPerSecond = (turns - wheelRotation_) * sectorCount() / stepSeconds;
     blur_->setAlpha(std::clamp((sectorsPerSecond - blurStartSpeed) / (fullBlurSpeed - blurStartSpeed), 0.0, 1.0));
 
     // Turn the disc.
-    turns_ = turns;
+    wheelRotation_ = turns;
     disc_->setRotation(fullTurn * fractionOf(turns)); // whole turns make no difference
 
     // If the next sector has reached the pointer, play a sound and switch the lamps. Switch them only three times per turn, so
@@ -259,7 +259,7 @@ void FortuneWheel::turnTo(double turns) {
     // The sector also pushes the pointer aside. Then the pointer swings back.
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
-    pointer.setRotation(pointerKickAngle);
+    pointer.setRotation(pointerSwingAngle);
     rt::clock().tween(&pointer, pointerReturnSeconds, rt::Ease::OutQuad).rotateTo(0);
 }
 

@@ -15,8 +15,8 @@ public:
     static rt::TexturePtr prizeTexture(const Prize& prize);
     static std::string amountText(const Prize& prize); // returns for example "500" for gold, "x3" for boosters, or "7 days"
 
-    explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), turns_(turns) {}
-    double turns() const { return turns_; } // returns the wheel's position: the number of clockwise turns made so far
+    explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), wheelRotation_(turns) {}
+    double turns() const { return wheelRotation_; } // returns the wheel's position: the number of clockwise turns made so far
     const Prize& prizeAtThePointer() const { return prizes_[std::size_t(sectorAtThePointer()) % prizes_.size()]; }
 
     void start();
@@ -31,7 +31,7 @@ protected:
 private:
     int sectorCount() const;
     int sectorAtThePointer() const;
-    void buildDisc();
+    void buildWheelDisc();
     void addPrizes(int count, double sectorAngle);
     void buildLamps();
     void lightLamps(int step);
@@ -40,7 +40,7 @@ private:
     void turnTo(double turns);
 
     const Prizes prizes_;
-    double turns_;
+    double wheelRotation_;
     double speed_ = 0; // turns per second
     rt::SpritePtr disc_, lamps_;
     rt::PicturePtr blur_;

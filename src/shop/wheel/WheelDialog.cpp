@@ -13,7 +13,7 @@
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "server/services/GP.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopParts.h"
@@ -40,7 +40,7 @@ Manager& wheelManager() { return Manager::instance(); }
 
 // Returns true if the player has bought a spin in the store and has not used it yet, for example because the first try has
 // failed.
-bool hasPaidSpin() { return Manager::haveFailedTry(); }
+bool hasUnusedPaidSpin() { return Manager::haveFailedTry(); }
 
 // Called when a spin of the wheel of fortune has ended, or when the wheel's window is destroyed. The map does not update the
 // player's gold and lives during a spin. So update them now.
@@ -65,7 +65,7 @@ int ownedAmountOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
     const auto booster = GiftContentItemView::findBooster(prize.name);
     if (!booster) return Main::player.life;
-    return SaveRecord::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
+    return PlayerSave::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
 }
 
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
@@ -121,26 +121,26 @@ void WheelDialog::chooseWheelAndPrizes(Wheel wanted) {
     shownWheel_ = wanted;
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
-    if (hasPaidSpin()) shownWheel_ = wheelManager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
+    if (hasUnusedPaidSpin()) shownWheel_ = wheelManager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
     prizes_ = wheelManager().prizes(shownWheel_);
 }
 
 void WheelDialog::onShow() {
-    SingleDialog::onShow();
+    SingletonDialog::onShow();
     trackPromo(Manager::WHEEL_PROMO_SHOW);
 }
 
 void WheelDialog::onCloseTriggeredHandler() {
-    if (!isRoll) SingleDialog::onCloseTriggeredHandler();
+    if (!isRoll) SingletonDialog::onCloseTriggeredHandler();
 }
 
 void WheelDialog::hide() {
-    if (!isRoll) SingleDialog::hide();
+    if (!isRoll) SingletonDialog::hide();
 }
 
 void WheelDialog::destruct() {
     if (existingInstance() == this) endSpin();
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 // -- content
@@ -150,7 +150,7 @@ void WheelDialog::destruct() {
 void WheelDialog::fillLayout() {
     // Show the title and the wheel. The wheel has the same position as after the last spin.
     setTextOf("header", LangManager::get(isSuperWheel() ? "wheel_action_title" : "wheel_title"));
-    wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
+    wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, wheelRotation_)).get();
 
     // Prepare the three buttons: for a free or paid spin, for a spin that costs gold, and for a spin that costs real money.
     // showOffer() shows only one of them.
@@ -169,7 +169,7 @@ void WheelDialog::fillLayout() {
 void WheelDialog::refresh() {
     // Change nothing during a spin, or while the window is closing. Also change nothing while the player is paying for a spin of
     // the super wheel. They must see the super wheel until the end, even if its offer ends.
-    const bool isPayingForSuperWheel = isSuperWheel() && InAppPurchaseManger::hasRunningOrder();
+    const bool isPayingForSuperWheel = isSuperWheel() && InAppPurchaseManger::isPurchaseRunning();
     if (isRoll || isClosingOrClosed() || isPayingForSuperWheel) return;
 
     // Get the current prizes.
@@ -186,7 +186,7 @@ void WheelDialog::refresh() {
 
 WheelDialog::Offer WheelDialog::findOffer() const {
     if (!isSuperWheel() && wheelManager().freeSpins() > 0) return Offer::FreeSpin;
-    if (hasPaidSpin()) return Offer::PaidSpin;
+    if (hasUnusedPaidSpin()) return Offer::PaidSpin;
     if (!isSuperWheel() && wheelManager().spinPrice() > 0) return Offer::SpinForGold;
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::NoSpin;
 }
@@ -217,7 +217,7 @@ void WheelDialog::showOffer() {
     showHint(); // a short text about the offer
 }
 
-const char* WheelDialog::hintKey() const {
+const char* WheelDialog::hintTextKey() const {
     if (isRoll) return "wheel_turning"_text;
     if (offer_ == Offer::FreeSpin) return "wheel_free"_text;
     if (offer_ == Offer::PaidSpin) return "wheel_paid"_text;
@@ -229,7 +229,7 @@ const char* WheelDialog::hintKey() const {
 void WheelDialog::showHint() {
     const bool mustPlayerWait = !isRoll && offer_ == Offer::NoSpin;
     const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock()), noTime;
-    setTextOf("hint", LangManager::getText(hintKey(), mustPlayerWait ? noTime : time));
+    setTextOf("hint", LangManager::getText(hintTextKey(), mustPlayerWait ? noTime : time));
     setTextOf("time", mustPlayerWait && !isSuperWheel() ? time : noTime); // the super wheel has no free spins
 }
 
@@ -276,7 +276,7 @@ void WheelDialog::buyInStore() {
     const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY); // for the statistics
         updateAfterPayment();
-        const bool canSpin = hasPaidSpin() && !isClosingOrClosed();
+        const bool canSpin = hasUnusedPaidSpin() && !isClosingOrClosed();
         if (canSpin) onSpinButton(); // starts the spin, so that the player need not press the button again
     });
 
@@ -300,7 +300,7 @@ void WheelDialog::spin(Spin kind) {
 
     // Store how much gold, lives and boosters the player has now. If the server's answer is lost, a comparison with these amounts
     // shows what the player has won.
-    storeOwnedAmounts();
+    rememberOwnedItems();
 
     // Hide the buttons, and let the wheel turn.
     showOffer();
@@ -314,7 +314,7 @@ void WheelDialog::spin(Spin kind) {
 
 // Stores how much the player has of each prize before they win one. If the response to the spin is lost, findReceivedPrize() uses
 // these amounts to find out which prize the player has won.
-void WheelDialog::storeOwnedAmounts() {
+void WheelDialog::rememberOwnedItems() {
     ownedAmountsBeforeSpin_.clear();
     for (const Manager::Prize& prize : prizes_)
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
@@ -322,7 +322,7 @@ void WheelDialog::storeOwnedAmounts() {
 
 // Called when the server has answered a spin of the wheel of fortune. The wheel is still turning.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    const std::optional<std::size_t> prizeIndex = findNamedPrize(answer);
+    const std::optional<std::size_t> prizeIndex = readPrizeIndex(answer);
     if (!prizeIndex) return onSpinRefused(kind, answer);
     isLastPrizeUnknown_ = false;
     onPrizeWon(kind, *prizeIndex, answer);
@@ -389,7 +389,7 @@ void WheelDialog::onPlayerDataReloaded(Spin kind, const rt::Value& wheelData) {
 }
 
 // Returns the prize that the server's response names, or nothing if it names none.
-std::optional<std::size_t> WheelDialog::findNamedPrize(const rt::Value& answer) const {
+std::optional<std::size_t> WheelDialog::readPrizeIndex(const rt::Value& answer) const {
     const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
     const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
     if (namedPrize == prizes_.end()) return {};
@@ -401,7 +401,7 @@ std::optional<std::size_t> WheelDialog::findNamedPrize(const rt::Value& answer) 
 std::optional<std::size_t> WheelDialog::findReceivedPrize(const rt::Value& answer) const {
     for (std::size_t i = 0; i < prizes_.size(); ++i)
         if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].amount)
-            return findNamedPrize(answer).value_or(i);
+            return readPrizeIndex(answer).value_or(i);
     return {};
 }
 
@@ -419,7 +419,7 @@ void WheelDialog::turnToPrize() {
 
 void WheelDialog::showPrize() {
     endSpin();
-    turns_ = wheel_->turns();
+    wheelRotation_ = wheel_->turns();
     const std::size_t index = *wonPrizeIndex_;
     wonPrizeIndex_.reset();
     WheelOfFortunePopup::getInstance().showPrize(prizes_[index]);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shop/wheel/WheelOfFortuneManager.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 #include <optional>
 
@@ -11,7 +11,7 @@ class FortuneWheel;
 
 // The window with the wheel of fortune. During special offers, there is also a super wheel with better prizes. The code calls the
 // super wheel "action".
-class WheelDialog : public SingleDialog<WheelDialog> {
+class WheelDialog : public SingletonDialog<WheelDialog> {
 public:
     // True during a spin: from the request to the server until the prize is shown or the spin has failed.
     static inline bool isRoll = false;
@@ -42,7 +42,7 @@ private:
     void chooseWheelAndPrizes(Wheel wanted);
     Offer findOffer() const;
     void showOffer();
-    const char* hintKey() const;
+    const char* hintTextKey() const;
     void showHint();
     void onSecond();
 
@@ -50,13 +50,13 @@ private:
     void updateAfterPayment();
     void buyInStore();
     void spin(Spin kind);
-    void storeOwnedAmounts();
+    void rememberOwnedItems();
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinRefused(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
     void onPlayerDataReloaded(Spin kind, const rt::Value& wheelData);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
-    std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
+    std::optional<std::size_t> readPrizeIndex(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize(const rt::Value& answer) const;
     void stopWheelWithMessage(const char* textKey);
     void turnToPrize();
@@ -68,8 +68,8 @@ private:
     Offer offer_ = Offer::NoSpin;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
     double nextFreeSpinTime_ = 0, nextRequestTime_ = 0;
-    double turns_ = 0;  // position of the wheel after the last spin, as a number of clockwise turns
-    int shownGold_ = 0; // amount of gold that the window shows; during a spin, it does not include the prize
+    double wheelRotation_ = 0; // position of the wheel after the last spin, as a number of clockwise turns
+    int shownGold_ = 0;        // amount of gold that the window shows; during a spin, it does not include the prize
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Owner.h"
+#include "runtime/data/CallbackOwner.h"
 #include "runtime/data/Value.h"
 
 #include <functional>
@@ -18,7 +18,7 @@ namespace hollyfen {
 // - `action`: record {prizes, min_level, fails} about the super wheel. Only during a special offer.
 //   `min_level`: first level on which the super wheel is offered. `fails`: the super wheel opens after this many losses of a
 //   level.
-class WheelOfFortuneManager : public rt::Owner {
+class WheelOfFortuneManager : public rt::CallbackOwner {
 public:
     static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";
     static constexpr const char* WHEEL_PROMO_BUY = "wheel_promo_buy";

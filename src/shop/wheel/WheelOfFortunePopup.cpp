@@ -44,12 +44,12 @@ void WheelOfFortunePopup::fillLayout() {
 }
 
 void WheelOfFortunePopup::onShow() {
-    SingleDialog::onShow();
+    SingletonDialog::onShow();
     SoundManager::playSound(MSound::WHEEL_PRIZE);
 }
 
 void WheelOfFortunePopup::onShowCompleteHandler() {
-    SingleDialog::onShowCompleteHandler();
+    SingletonDialog::onShowCompleteHandler();
     const rt::Point middle = getChild("picture").bounds().centre();
     ParticleManager::createParticles(*this, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
 }
@@ -57,7 +57,7 @@ void WheelOfFortunePopup::onShowCompleteHandler() {
 void WheelOfFortunePopup::onHideCompleteHandler() {
     Connection::syncPlayerData();
     RateDialogManager::onWheelWin();
-    SingleDialog::onHideCompleteHandler();
+    SingletonDialog::onHideCompleteHandler();
 }
 
 } // namespace hollyfen

@@ -2,12 +2,12 @@
 
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "toolkit/windows/BasePopUp.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Shows the prize that the player has won at the wheel of fortune. Queued windows wait until this pop-up has closed.
-class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
+class WheelOfFortunePopup : public SingletonDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);
 

@@ -47,7 +47,7 @@ void FacebookPermissionManager::updatePermission(const std::string& names, Owned
 
         answered();
     };
-    FacebookModule::instance().requestPermissions(names, {rt::permanentOwner(), onAnswer});
+    FacebookModule::instance().requestPermissions(names, {rt::permanentCallbackOwner(), onAnswer});
 }
 
 void FacebookPermissionManager::announceGrantedPermissions(const std::string& names) {

@@ -10,7 +10,7 @@ namespace hollyfen {
 
 // Checks and requests the player's permissions on Facebook. When a permission is granted, dispatches an event with the
 // permission's name.
-class FacebookPermissionManager : public rt::Dispatcher {
+class FacebookPermissionManager : public rt::EventDispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
     static constexpr const char* USER_FRIENDS = "user_friends";

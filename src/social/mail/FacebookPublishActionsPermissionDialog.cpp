@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 void FacebookPublishActionsPermissionDialog::show() {
-    if (PellSocApi::isFb()) return SingleDialog::show();
+    if (PellSocApi::isFb()) return SingletonDialog::show();
     if (PellSocApi::isRUSoc())
         PostingManager::sendPendingPost();
     else
@@ -16,12 +16,12 @@ void FacebookPublishActionsPermissionDialog::show() {
     destruct(); // only Facebook needs this window
 }
 
-PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {
+PermissionDialog::RequestedPermission FacebookPublishActionsPermissionDialog::requestedPermission() const {
     return {.permission = FacebookPermissionManager::PUBLISH_ACTIONS,
             .nameOnServer = "publish_action",
             .title = "accept_post_1"_text,
             .requestText = "accept_post_2"_text,
-            .reasons = {"accept_friendlist_3"_text, "accept_friendlist_4"_text, "accept_friendlist_5"_text}};
+            .permissionReasons = {"accept_friendlist_3"_text, "accept_friendlist_4"_text, "accept_friendlist_5"_text}};
 }
 
 } // namespace hollyfen

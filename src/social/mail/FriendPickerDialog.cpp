@@ -7,7 +7,7 @@
 #include "social/FriendData.h"
 #include "social/mail/FriendAvatar.h"
 #include "social/mail/UserIdSelector.h"
-#include "toolkit/buttons/CheckRow.h"
+#include "toolkit/buttons/CheckBoxRow.h"
 
 #include <algorithm>
 
@@ -16,11 +16,11 @@ namespace {
 
 constexpr const char* pictureNames[] = {"life", "gate", "letter"};
 
-class FriendRow : public CheckRow {
+class FriendRow : public CheckBoxRow {
 public:
-    explicit FriendRow(const FriendData& data) : CheckRow("FriendRow"), avatar_(data.photoUrl) {}
+    explicit FriendRow(const FriendData& data) : CheckBoxRow("FriendRow"), avatar_(data.photoUrl) {}
     void setVisible(bool on) override {
-        CheckRow::setVisible(on);
+        CheckBoxRow::setVisible(on);
         if (on) avatar_.showIn(*this);
     }
 
@@ -30,7 +30,7 @@ private:
 
 void setSelected(const SocApiUser& user, bool isSelected) {
     if (isSelected)
-        UserIdSelector::instance().select(user.network_id);
+        UserIdSelector::instance().selectUser(user.network_id);
     else
         UserIdSelector::instance().unSelectOnly(user.network_id);
 }
@@ -62,7 +62,7 @@ void FriendPickerDialog::fillLayout() {
     setTextOf("header", LangManager::get(words.title));
     setTextOf("desc_text", LangManager::get(words.description));
     setTextOf("nobody_text", LangManager::get(words.noFriends));
-    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == words.picture);
+    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == words.pictureName);
 
     // Connect the buttons.
     getChild("btnInvite").setVisible(false); // a subclass can show this button
@@ -111,9 +111,9 @@ void FriendPickerDialog::showFriends() {
 
 void FriendPickerDialog::showSelection() {
     for (std::size_t i = 0; i < friends_.size(); ++i)
-        static_cast<CheckRow&>(*rows()[i]).setTicked(UserIdSelector::instance().isSelected(friends_[i]->network_id));
+        static_cast<CheckBoxRow&>(*rows()[i]).setTicked(UserIdSelector::instance().isSelected(friends_[i]->network_id));
     const std::size_t count = selectedFriends().size();
-    getChild<CheckRow>("all").setTicked(count == friends_.size());
+    getChild<CheckBoxRow>("all").setTicked(count == friends_.size());
     getChild<Button>("btnSend").setDisabled(count == 0);
 }
 

@@ -13,7 +13,7 @@ public:
 protected:
     struct Wording {
         const char *title, *description, *noFriends; // text keys
-        const char* picture;                         // name of the picture in the layout; the layout's other pictures are hidden
+        const char* pictureName;                     // name of the picture in the layout; the layout's other pictures are hidden
     };
     virtual Wording wording() const = 0;
     virtual SocApiUsers possibleRecipients() const = 0;

@@ -14,11 +14,11 @@
 namespace hollyfen {
 namespace {
 
-using Ids = Connection::Ids;
+using UserIds = Connection::UserIds;
 constexpr int inviteRequestType = Connection::FRIEND_REQUEST_INVITE;
 constexpr std::size_t maxFriendsPerDialog = 30;
 
-void trackInvitations(const Ids& invited) {
+void trackInvitations(const UserIds& invited) {
     PellSocApi::api->trackInvitation(invited);
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
@@ -27,14 +27,14 @@ void trackInvitations(const Ids& invited) {
 // Connection::addLock(). The other friends have an id that the game has calculated from their names.
 void removeFromInvitationList(const SocApiUsers& friends) {
     for (const SocApiUserPtr& user : friends)
-        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+        if (user->isRealIdUnknown) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
 }
 
 // Called when the player has invited friends in a dialog of Facebook.
 // - group: the friends whom the dialog has offered
 // - reached: the ids of the friends who were really invited
 // - message: the text of the invitation
-void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
+void onInvitedOnFacebook(const SocApiUsers& group, const UserIds& reached, const std::string& message) {
     if (reached.empty()) return;
 
     // Tell the game server and the statistics who was invited.
@@ -57,12 +57,12 @@ void inviteOnFacebook(SocApiUsers friends) {
     const SocApiUsers group(friends.begin(), endOfGroup), rest(endOfGroup, friends.end());
 
     // Facebook identifies some friends by a token instead of an id.
-    Ids addresses;
-    for (const SocApiUserPtr& user : group) addresses.push_back(user->needsInviteToken ? user->inviteToken : user->network_id);
+    UserIds addresses;
+    for (const SocApiUserPtr& user : group) addresses.push_back(user->isRealIdUnknown ? user->inviteId : user->network_id);
 
     // When the player has sent the invitations, open the dialog for the rest.
     const std::string message = LangManager::getText("trythisapp");
-    const auto onSent = [group, rest, message](const Ids& reached) {
+    const auto onSent = [group, rest, message](const UserIds& reached) {
         onInvitedOnFacebook(group, reached, message);
         if (!rest.empty()) inviteOnFacebook(rest);
     };

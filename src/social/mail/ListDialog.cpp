@@ -20,8 +20,8 @@ void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& 
     }
 
     // Remember the existing rows by their names.
-    std::map<std::string, rt::DisplayPtr> oldRows;
-    for (const rt::DisplayPtr& row : rows()) oldRows[row->name()] = row;
+    std::map<std::string, rt::DisplayObjectPtr> oldRows;
+    for (const rt::DisplayObjectPtr& row : rows()) oldRows[row->name()] = row;
 
     // Add all rows in the new order. If a row already exists, add() moves it to the end.
     for (std::size_t i = 0; i < names.size(); ++i) {

@@ -19,34 +19,34 @@
 namespace hollyfen {
 namespace {
 
-constexpr int sendLifeRequestType = Connection::FRIEND_REQUEST_SEND_LIFE;
+constexpr int lifeGiftType = Connection::FRIEND_REQUEST_SEND_LIFE;
 
 // In spite of its name, `request_id` is the kind of letter.
-bool containsLife(const Letter& letter) { return letter.request_id == sendLifeRequestType; }
+bool isLifeFromFriend(const Letter& letter) { return letter.request_id == lifeGiftType; }
 bool asksForLife(const Letter& letter) { return letter.request_id == Connection::FRIEND_REQUEST_LIFE; }
 
 // Friends can send lives to the player. Returns true if the player can accept another life. Lives that were accepted a moment ago
 // also count, although the server has not added them yet. Otherwise, quick taps could exceed the maximum.
-bool hasRoomForLife() {
+bool canReceiveLife() {
     return !Main::getHasVipOrMaxLife() &&
-           Main::player.life + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;
+           Main::player.life + UserMail::unconfirmedLetterCount(lifeGiftType) < Main::player.max_life;
 }
 
 // Sends a life to a friend who has asked for one. Thanks a friend who has sent a life, if the player has already sent a life to
 // this friend.
 void replyTo(const Letter& letter) {
     constexpr int count = 1;
-    const bool hasSentLife = FriendsLock::instance().isLocked(letter.user_id, sendLifeRequestType);
+    const bool hasSentLife = FriendsLock::instance().isLocked(letter.user_id, lifeGiftType);
     if (asksForLife(letter))
-        Connection::friendRequest(letter.user_id, sendLifeRequestType, count);
-    else if (containsLife(letter) && hasSentLife)
+        Connection::friendRequest(letter.user_id, lifeGiftType, count);
+    else if (isLifeFromFriend(letter) && hasSentLife)
         Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, count);
 }
 
 // Returns a name for the row of each letter in the mail window. Each row needs its own name, but a friend may send several equal
 // letters. So the second equal letter gets a plus sign, the third one gets two, and so on. Example: "mail_100001_6_1" and
 // "mail_100001_6_1+".
-std::vector<std::string> rowNamesOf(const std::vector<Letter>& letters) {
+std::vector<std::string> uniqueRowNames(const std::vector<Letter>& letters) {
     std::vector<std::string> names;
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
         const auto equalLettersBefore = std::count(letters.begin(), letter, *letter);
@@ -70,7 +70,7 @@ void MailDialog::removeMailsByRequestId(int requestType) {
 
 void MailDialog::show() {
     if (UserMail::hasMail() > 0)
-        SingleDialog::show();
+        SingletonDialog::show();
     else
         destruct();
 }
@@ -83,7 +83,7 @@ void MailDialog::fillLayout() {
 }
 
 void MailDialog::onShowCompleteHandler() {
-    SingleDialog::onShowCompleteHandler();
+    SingletonDialog::onShowCompleteHandler();
     showMail(); // closes the window if the mail has become empty during the opening animation
 }
 
@@ -96,7 +96,7 @@ void MailDialog::showMail() {
     const std::vector<Letter> letters = UserMail::unacceptedLetters();
     std::vector<std::string> rowNames;
     for (const Gift& gift : gifts) rowNames.push_back(fmt::format("gift_{}", gift.r_id)); // `r_id` is the gift's id
-    for (const std::string& name : rowNamesOf(letters)) rowNames.push_back(name);
+    for (const std::string& name : uniqueRowNames(letters)) rowNames.push_back(name);
 
     // showRows() keeps the rows that already exist, and calls the function below to create the missing rows.
     showRows(rowNames,
@@ -115,7 +115,7 @@ void MailDialog::showMail() {
 
 // Creates the row for a letter from a friend. It has a button with which the player accepts the letter, for example to get a
 // life.
-rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
+rt::DisplayObjectPtr MailDialog::createRow(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!tryToAccept(letter)) return;
@@ -126,7 +126,7 @@ rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
 }
 
 // Creates the row for a gift. It has a button with which the player opens the gift.
-rt::DisplayPtr MailDialog::createRow(const Gift& gift) {
+rt::DisplayObjectPtr MailDialog::createRow(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
     row->onPress("btnAccept", [this, gift] {
         if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return;
@@ -157,8 +157,8 @@ bool MailDialog::tryToAccept(const Letter& letter) {
     if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return false;
 
     // If the friend has sent a life, the player must have room for another life.
-    if (containsLife(letter)) {
-        if (!hasRoomForLife()) {
+    if (isLifeFromFriend(letter)) {
+        if (!canReceiveLife()) {
             NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);
             return false;
         }
@@ -166,7 +166,7 @@ bool MailDialog::tryToAccept(const Letter& letter) {
     }
 
     // Tell the game server. When it has answered, reply to the friend. For example, send a life if the friend has asked for one.
-    UserMail::accept(letter, {rt::permanentOwner(), [letter] { replyTo(letter); }});
+    UserMail::accept(letter, {rt::permanentCallbackOwner(), [letter] { replyTo(letter); }});
     return true;
 }
 

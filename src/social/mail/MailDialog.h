@@ -1,7 +1,7 @@
 #pragma once
 
 #include "social/mail/ListDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 #include <set>
 
@@ -11,7 +11,7 @@ struct Gift;
 struct Letter;
 
 // The mail window, with the requests and gifts that friends have sent to the player. Closes when the list is empty.
-class MailDialog : public SingleDialog<MailDialog, ListDialog> {
+class MailDialog : public SingletonDialog<MailDialog, ListDialog> {
 public:
     static constexpr const char* MAIL_CHANGED = "change"; // event
 
@@ -28,8 +28,8 @@ protected:
 
 private:
     void showMail();
-    rt::DisplayPtr createRow(const Letter& letter);
-    rt::DisplayPtr createRow(const Gift& gift);
+    rt::DisplayObjectPtr createRow(const Letter& letter);
+    rt::DisplayObjectPtr createRow(const Gift& gift);
     // If the letter cannot be accepted at the moment, tells the player the reason and returns false.
     bool tryToAccept(const Letter& letter);
 

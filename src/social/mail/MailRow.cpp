@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 using RequestType = ServerCommands;
-constexpr int wildcard = -1;
+constexpr int anyValue = -1;
 constexpr const char* pictureNames[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
 
 // The texts and the picture for each kind of letter. For each letter, the first entry that matches is used.
@@ -23,26 +23,26 @@ constexpr struct {
     int requestType, value;
     MailRow::Wording wording;
 } letterKinds[] = {
-    {RequestType::FRIEND_REQUEST_LIFE, wildcard, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
-    {RequestType::FRIEND_REQUEST_SEND_LIFE, wildcard, {"mail_sends_life"_text, "button_take"_text, "life"}},
-    {RequestType::FRIEND_SEND_LIFE_THANKS, wildcard, {"mail_thanks"_text, "button_ok"_text, "letter"}},
-    {RequestType::FRIEND_REQUEST_UNLOCK, wildcard, {"mail_asks_unlock"_text, "button_help"_text, "gate"}},
+    {RequestType::FRIEND_REQUEST_LIFE, anyValue, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
+    {RequestType::FRIEND_REQUEST_SEND_LIFE, anyValue, {"mail_sends_life"_text, "button_take"_text, "life"}},
+    {RequestType::FRIEND_SEND_LIFE_THANKS, anyValue, {"mail_thanks"_text, "button_ok"_text, "letter"}},
+    {RequestType::FRIEND_REQUEST_UNLOCK, anyValue, {"mail_asks_unlock"_text, "button_help"_text, "gate"}},
     {RequestType::FRIEND_REQUEST_ASK, ShopListItems::LIFE, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
-    {RequestType::FRIEND_REQUEST_ASK, wildcard, {"mail_asks_booster"_text, "button_send"_text, "letter"}},
+    {RequestType::FRIEND_REQUEST_ASK, anyValue, {"mail_asks_booster"_text, "button_send"_text, "letter"}},
     {RequestType::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, {"mail_sends_gold"_text, "button_take"_text, "gold"}},
-    {RequestType::FRIEND_REQUEST_SEND, wildcard, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
-    {RequestType::FRIEND_REQUEST_DAILY, wildcard, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
-    {RequestType::FRIEND_BONUS_FOR_LIFE, wildcard, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
-    {RequestType::FRIEND_REQUEST_SEND_GIFT, wildcard, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
-    {RequestType::FRIEND_HELP_JAMMED, wildcard, {"mail_helps"_text, "button_ok"_text, "letter"}},
-    {RequestType::FRIEND_ASK_3_MOVES, wildcard, {"mail_asks_moves"_text, "button_help"_text, "letter"}},
-    {wildcard, wildcard, {"mail_greets"_text, "button_ok"_text, "letter"}},
+    {RequestType::FRIEND_REQUEST_SEND, anyValue, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
+    {RequestType::FRIEND_REQUEST_DAILY, anyValue, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
+    {RequestType::FRIEND_BONUS_FOR_LIFE, anyValue, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
+    {RequestType::FRIEND_REQUEST_SEND_GIFT, anyValue, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
+    {RequestType::FRIEND_HELP_JAMMED, anyValue, {"mail_helps"_text, "button_ok"_text, "letter"}},
+    {RequestType::FRIEND_ASK_3_MOVES, anyValue, {"mail_asks_moves"_text, "button_help"_text, "letter"}},
+    {anyValue, anyValue, {"mail_greets"_text, "button_ok"_text, "letter"}},
 };
 
 const MailRow::Wording& wordingOf(const Letter& letter) {
     const auto matches = [&letter](const auto& kind) {
-        const bool hasRequestType = kind.requestType == wildcard || kind.requestType == letter.request_id;
-        const bool hasValue = kind.value == wildcard || kind.value == letter.value;
+        const bool hasRequestType = kind.requestType == anyValue || kind.requestType == letter.request_id;
+        const bool hasValue = kind.value == anyValue || kind.value == letter.value;
         return hasRequestType && hasValue;
     };
     return std::ranges::find_if(letterKinds, matches)->wording; // the last entry matches every letter
@@ -74,7 +74,7 @@ void MailRow::onCreated() {
     setTextOf("btnAccept", LangManager::get(wording_.button));
 
     // The layout contains a picture for each kind of letter. Show only the right one.
-    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == wording_.picture);
+    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == wording_.pictureName);
 }
 
 void MailRow::setVisible(bool on) {

@@ -16,7 +16,7 @@ public:
 
     struct Wording {
         const char *message, *button; // text keys
-        const char* picture;          // name of the picture in the layout; the layout's other pictures are hidden
+        const char* pictureName;      // name of the picture in the layout; the layout's other pictures are hidden
     };
 
 protected:

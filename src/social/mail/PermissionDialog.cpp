@@ -8,24 +8,24 @@
 namespace hollyfen {
 
 void PermissionDialog::fillLayout() {
-    const Wording words = wording();
+    const RequestedPermission words = requestedPermission();
     setTextOf("header", LangManager::get(words.title));
     setTextOf("desc_text", LangManager::get(words.requestText));
-    for (std::size_t i = 0; i < words.reasons.size(); ++i)
-        setTextOf("reason_" + std::to_string(i + 1), LangManager::get(words.reasons[i]));
+    for (std::size_t i = 0; i < words.permissionReasons.size(); ++i)
+        setTextOf("reason_" + std::to_string(i + 1), LangManager::get(words.permissionReasons[i]));
     onPress("btnAccept", LangManager::get("button_accept"), [this] { onAccept(); });
 }
 
 void PermissionDialog::onAccept() {
     if (isClosingOrClosed() || isWaitingForFacebook_ || !NetworkChecker::getInstance().networkAvailable()) return;
     isWaitingForFacebook_ = true;
-    FacebookPermissionManager::getInstance().updatePermission(wording().permission, {this, [this] { onAnswer(); }});
+    FacebookPermissionManager::getInstance().updatePermission(requestedPermission().permission, {this, [this] { onAnswer(); }});
 }
 
 void PermissionDialog::onAnswer() {
     isWaitingForFacebook_ = false;
-    if (FacebookPermissionManager::getInstance().checkPermission(wording().permission))
-        Connection::sendPermissionData(rt::Value::record({{"type", wording().nameOnServer}}));
+    if (FacebookPermissionManager::getInstance().checkPermission(requestedPermission().permission))
+        Connection::sendPermissionData(rt::Value::record({{"type", requestedPermission().nameOnServer}}));
     hide();
 }
 

@@ -9,13 +9,13 @@ namespace hollyfen {
 // Explains why the game needs a certain permission on Facebook, and requests the permission if the player presses "Accept".
 class PermissionDialog : public Dialog {
 protected:
-    struct Wording {
+    struct RequestedPermission {
         const char* permission;
         const char* nameOnServer;
-        const char *title, *requestText;    // text keys
-        std::array<const char*, 3> reasons; // text keys
+        const char *title, *requestText;              // text keys
+        std::array<const char*, 3> permissionReasons; // text keys
     };
-    virtual Wording wording() const = 0;
+    virtual RequestedPermission requestedPermission() const = 0;
 
     std::string parseUIClass() const override { return "PermissionDialog"; }
     void fillLayout() override;

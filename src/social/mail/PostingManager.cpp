@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-struct Post : rt::Owner {
+struct Post : rt::CallbackOwner {
     std::string message, imageKey;
     const WallPostImageType* picture = nullptr;
     int level = 0;
@@ -27,11 +27,11 @@ std::string sourceWindowName; // name of the window for which the last post was 
 // Posts from these windows must be reported to PellStatistics. Each report contains the name of the picture in this table, so
 // that the statistics count all posts from a window together. If the table contains null, the report contains the name of the
 // post's own picture.
-struct TrackedPostWindow {
+struct PostPicture {
     std::string_view windowName;
     const WallPostImageType* picture;
 };
-constexpr TrackedPostWindow trackedPostWindows[] = {
+constexpr PostPicture postPictures[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -42,11 +42,11 @@ constexpr TrackedPostWindow trackedPostWindows[] = {
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
 // published) to PellStatistics. In the window "levelComplete", publishing the post cancels this report. In the other windows, the
 // game reports "0" even if the player has published the post.
-struct WinPostWindow {
+struct VictoryWindow {
     std::string_view windowName;
     int publishTimeoutSeconds;
 };
-constexpr WinPostWindow winPostWindows[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
+constexpr VictoryWindow victoryWindows[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackPostAboutWin(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
@@ -56,14 +56,14 @@ void trackPostAboutWin(int level, bool isPublished) {
 // After 30 or 60 seconds, reports that the player has not published this post, unless reportPublishedWin() cancels the report.
 void scheduleNotPublishedReport(Post& post, std::string_view window) {
     // Posts about a win only come from the windows in this table.
-    const auto delay = std::ranges::find(winPostWindows, window, &WinPostWindow::windowName);
-    const bool isAboutWin = delay != std::end(winPostWindows);
+    const auto delay = std::ranges::find(victoryWindows, window, &VictoryWindow::windowName);
+    const bool isAboutWin = delay != std::end(victoryWindows);
     if (!isAboutWin) return;
 
     // Start the timer. It has a permanent owner, so it keeps running if another post replaces this one.
     const auto report = [level = post.level] { trackPostAboutWin(level, /*isPublished=*/false); };
     post.publishTimeoutTimer =
-        rt::timers().afterMilliseconds(1000.0 * delay->publishTimeoutSeconds, rt::permanentOwner(), report);
+        rt::timers().afterMilliseconds(1000.0 * delay->publishTimeoutSeconds, rt::permanentCallbackOwner(), report);
 }
 
 // Reports to the statistics that the player has published a post about a win.
@@ -73,9 +73,9 @@ void reportPublishedWin(Post& post) {
 }
 
 // Reports the post's picture to the statistics, but only if the table contains the post's window.
-void reportPicture(const Post& post) {
-    const auto entry = std::ranges::find(trackedPostWindows, sourceWindowName, &TrackedPostWindow::windowName);
-    if (entry == std::end(trackedPostWindows) || !post.picture) return;
+void reportPictureToStatistics(const Post& post) {
+    const auto entry = std::ranges::find(postPictures, sourceWindowName, &PostPicture::windowName);
+    if (entry == std::end(postPictures) || !post.picture) return;
     const WallPostImageType* const picture = entry->picture ? entry->picture : post.picture;
     PellStatistics::trackPost(picture->fileName);
 }
@@ -84,7 +84,7 @@ void reportPicture(const Post& post) {
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
     if (sourceWindowName == "levelComplete") reportPublishedWin(*post);
-    reportPicture(*post);
+    reportPictureToStatistics(*post);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 

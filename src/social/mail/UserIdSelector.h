@@ -12,13 +12,13 @@ public:
         static UserIdSelector selector;
         return selector;
     }
-    bool isSelected(const std::string& id) const { return ids_.contains(id); }
-    void select(const std::string& id) { ids_.insert(id); }
-    void unSelectOnly(const std::string& id) { ids_.erase(id); }
-    void unselectAll() { ids_.clear(); }
+    bool isSelected(const std::string& id) const { return selectedIds_.contains(id); }
+    void selectUser(const std::string& id) { selectedIds_.insert(id); }
+    void unSelectOnly(const std::string& id) { selectedIds_.erase(id); }
+    void unselectAll() { selectedIds_.clear(); }
 
 private:
-    std::set<std::string> ids_;
+    std::set<std::string> selectedIds_;
 };
 
 } // namespace hollyfen

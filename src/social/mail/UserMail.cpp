@@ -34,18 +34,18 @@ void removeOne(std::vector<Letter>& letters, const Letter& letter) {
 } // namespace
 
 void UserMail::setInMail(const rt::Value& list) {
-    receivedLetters_ = readLetters(list);
+    receivedMail_ = readLetters(list);
     MailDialog::notifyMailChanged();
 }
 
 void UserMail::removeAll() {
-    receivedLetters_ = acceptedLetters_ = {};
+    receivedMail_ = acceptedMail_ = {};
     MailDialog::notifyMailChanged();
 }
 
 std::vector<Letter> UserMail::unacceptedLetters() {
-    std::vector<Letter> letters = receivedLetters_;
-    for (const Letter& letter : acceptedLetters_) removeOne(letters, letter);
+    std::vector<Letter> letters = receivedMail_;
+    for (const Letter& letter : acceptedMail_) removeOne(letters, letter);
     std::erase_if(letters,
                   [](const Letter& each) { return !FriendsManager::instance().allFriendsHash().contains(each.user_id); });
     return letters;
@@ -57,16 +57,16 @@ int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::i
 // Called when the player accepts a letter from a friend, for example to get a life. Tells the game server. When the server has
 // answered, calls `accepted`.
 void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {
-    // Until the server answers, the letter is in both lists: `receivedLetters_` and `acceptedLetters_`. The mail window does not
+    // Until the server answers, the letter is in both lists: `receivedMail_` and `acceptedMail_`. The mail window does not
     // show it during this time.
-    acceptedLetters_.push_back(letter);
+    acceptedMail_.push_back(letter);
 
     const auto onResult = [letter, accepted](bool hasServerAnswered) {
-        removeOne(acceptedLetters_, letter);
+        removeOne(acceptedMail_, letter);
 
         // After an answer, the letter is done.
         if (hasServerAnswered) {
-            removeOne(receivedLetters_, letter);
+            removeOne(receivedMail_, letter);
             return accepted();
         }
 
@@ -77,15 +77,15 @@ void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {
 
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),
-        {rt::permanentOwner(), onResult});
+        {rt::permanentCallbackOwner(), onResult});
 }
 
 int UserMail::unconfirmedLetterCount(int requestType) {
-    return int(std::ranges::count(acceptedLetters_, requestType, &Letter::request_id));
+    return int(std::ranges::count(acceptedMail_, requestType, &Letter::request_id));
 }
 
 void UserMail::removeByRequestType(int requestType) {
-    std::erase_if(receivedLetters_, [requestType](const Letter& letter) { return letter.request_id == requestType; });
+    std::erase_if(receivedMail_, [requestType](const Letter& letter) { return letter.request_id == requestType; });
 }
 
 } // namespace hollyfen

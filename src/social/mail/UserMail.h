@@ -36,7 +36,7 @@ public:
     static void removeByRequestType(int requestType);
 
 private:
-    static inline std::vector<Letter> receivedLetters_, acceptedLetters_;
+    static inline std::vector<Letter> receivedMail_, acceptedMail_;
 };
 
 } // namespace hollyfen

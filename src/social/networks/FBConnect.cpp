@@ -17,11 +17,11 @@ namespace hollyfen {
 namespace {
 
 constexpr int maxProfileAttempts = 4;
-constexpr double dimTime = 5000; // milliseconds
+constexpr double dimmedMilliseconds = 5000; // milliseconds
 constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
                                        FacebookModule::LOGIN_FAILED};
 
-std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
+std::unique_ptr<rt::CallbackOwner> loginCallbackOwner; // of the newest login
 
 void setLoginButtonDimmed(bool isDimmed) {
     MobileNetworkingManager::isConnectButtonDimmed = isDimmed;
@@ -36,14 +36,15 @@ void dimLoginButtonForAWhile() {
     // If this function is called again during the five seconds, they start again.
     static rt::TimerId endTimer = 0;
     rt::timers().cancel(endTimer);
-    endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setLoginButtonDimmed(false); });
+    endTimer =
+        rt::timers().afterMilliseconds(dimmedMilliseconds, rt::permanentCallbackOwner(), [] { setLoginButtonDimmed(false); });
 }
 
 // Called at the beginning of each login to Facebook. Returns the device's Facebook module, which handles the login. Returns null
 // if the device has no such module.
 FacebookModule* prepareFacebookForLogin() {
     // Replace the owner of the callbacks. This cancels the callbacks of the previous login.
-    loginCallbackOwner = std::make_unique<rt::Owner>();
+    loginCallbackOwner = std::make_unique<rt::CallbackOwner>();
 
     // Tell the module which game the player logs in to.
     FacebookModule& facebook = FacebookModule::instance();

@@ -58,8 +58,8 @@ SocApiUserPtr readInvitableFriend(const Value& profile) {
     // Facebook does not send the friend's real id, but a token. The game needs this token to invite the friend.
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
-    user->inviteToken = profile["id"].text();
-    user->needsInviteToken = true;
+    user->inviteId = profile["id"].text();
+    user->isRealIdUnknown = true;
 
     // The token is different each time. The game needs an id that stays the same, so use a checksum of the friend's name.
     user->setName(profile["name"].text());
@@ -81,9 +81,9 @@ std::string storyPageUrl(const FBAction& action, const Value& params, const std:
     // Tell the page what the player has done (`verb`, such as "complete") and with what (`objectType`, such as "level"). Some
     // pages need more details.
     std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.verb;
-    if (action.pageParameters == FBAction::WithId) address += field("id");
+    if (action.requiredDetails == FBAction::NeedsId) address += field("id");
     address += fmt::format("&type={}", action.objectType);
-    if (action.pageParameters == FBAction::WithFriend) address += field("level") + field("friend_name");
+    if (action.requiredDetails == FBAction::NeedsFriend) address += field("level") + field("friend_name");
     return address + "&lang=" + language;
 }
 
@@ -174,11 +174,11 @@ void FBMNetwork::getFriends(FriendKind kind, const Value& parameters, UsersCallb
 
 // Loads the profiles of the users with these ids, and passes them to `callback`. If there is no internet connection, `callback`
 // is never called.
-void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
+void FBMNetwork::getProfiles(const UserIds& ids, UsersCallback callback) {
     if (!isOnline()) return;
 
     // Ignore ids that are too short for Facebook.
-    Ids validIds;
+    UserIds validIds;
     for (const std::string& id : ids) {
         if (id.size() < minIdLength)
             Log::w("FBMNetwork.getProfiles: WARNING bad id", id);
@@ -189,32 +189,33 @@ void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     // Add the request to the queue. Requests are sent one after another, so send this request now only if no other request is
     // running.
     profileRequests_.push_back({std::move(validIds), std::move(callback)});
-    if (profileRequests_.size() == 1) sendFirstProfileRequest();
+    if (profileRequests_.size() == 1) sendNextProfileRequest();
 }
 
 // Sends the first request of the queue `profileRequests_`. A request can ask for the profiles of several users.
-void FBMNetwork::sendFirstProfileRequest() {
-    const Ids ids = profileRequests_.front().ids;
-    if (ids.empty()) return finishFirstProfileRequest({}); // there is nothing to load
+void FBMNetwork::sendNextProfileRequest() {
+    const UserIds ids = profileRequests_.front().ids;
+    if (ids.empty()) return finishProfileRequest({}); // there is nothing to load
 
     // Send the request. `answer` contains a profile for each id.
-    sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
-        // If the request has failed, try another kind of request, which can only load a single profile.
-        const bool hasFailed = answer.isAbsent();
-        if (hasFailed && ids.size() == 1)
-            return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
+    sendGetRequest(
+        "/", Value::record({{"ids", commaSeparated(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
+            // If the request has failed, try another kind of request, which can only load a single profile.
+            const bool hasFailed = answer.isAbsent();
+            if (hasFailed && ids.size() == 1)
+                return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishProfileRequest(users); }});
 
-        // Create the users. After a failure, the list stays empty.
-        SocApiUsers users;
-        for (const auto& [id, profile] : answer.members())
-            if (SocApiUserPtr user = readUser(id, profile)) users.push_back(std::move(user));
-        finishFirstProfileRequest(users);
-    });
+            // Create the users. After a failure, the list stays empty.
+            SocApiUsers users;
+            for (const auto& [id, profile] : answer.members())
+                if (SocApiUserPtr user = readUser(id, profile)) users.push_back(std::move(user));
+            finishProfileRequest(users);
+        });
 }
 
 // Called when the first request of the queue `profileRequests_` has ended. Passes the profiles to the caller of getProfiles(),
 // and sends the next request.
-void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
+void FBMNetwork::finishProfileRequest(const SocApiUsers& users) {
     // Call the callback. It may destroy this object. In this case, `adapter` becomes null, and nothing else must be done.
     const UsersCallback callback = profileRequests_.front().callback;
     const rt::OwnerRef adapter = weakRef();
@@ -224,7 +225,7 @@ void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
     // Remove the request only after the callback. As long as the queue contains it, getProfiles() adds new requests without
     // sending them.
     profileRequests_.pop_front();
-    if (!profileRequests_.empty()) sendFirstProfileRequest();
+    if (!profileRequests_.empty()) sendNextProfileRequest();
 }
 
 // Loads the profile of a single user. Called if the usual request for profiles has failed. Needs two requests, because the first
@@ -253,38 +254,39 @@ std::string FBMNetwork::getLanguage() const {
 void FBMNetwork::showInviteWindow() {
     if (!isOnline()) return;
     trackInvitationToNonPlayers();
-    const Ids noRecipients; // the player chooses the friends in Facebook's dialog
+    const UserIds noRecipients; // the player chooses the friends in Facebook's dialog
     const IdsCallback ignoreResult = {};
     openRequestDialog(LangManager::getText("trythisapp"), noRecipients, ignoreResult, ignoreResult, ignoreResult);
 }
 
-void FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+void FBMNetwork::sendRequest(const std::string& message, const UserIds& ids, IdsCallback onOk, IdsCallback onFail,
                              IdsCallback onCancel) {
-    const auto reportAllIds = [ids, onOk](const Ids& /*reached*/) { onOk(ids); };
-    sendInvite(message, ids, {rt::permanentOwner(), reportAllIds}, onFail, onCancel);
+    const auto reportAllIds = [ids, onOk](const UserIds& /*reached*/) { onOk(ids); };
+    sendInvite(message, ids, {rt::permanentCallbackOwner(), reportAllIds}, onFail, onCancel);
 }
 
 // Without an internet connection, the player only sees a message, and none of the callbacks is called.
-void FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+void FBMNetwork::sendInvite(const std::string& message, const UserIds& ids, IdsCallback onOk, IdsCallback onFail,
                             IdsCallback onCancel) {
     const bool isConnected = NetworkChecker::getInstance().networkAvailable(); // shows the message if it returns false
-    if (!isConnected) return Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));
+    if (!isConnected) return Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + commaSeparated(ids));
     openRequestDialog(message, ids, onOk, onFail, onCancel);
 }
 
 // Opens a Facebook dialog in which the player sends a request to friends, for example an invitation to the game. `ids` are the
 // ids of these friends. If there are none, the player chooses friends in the dialog. When the dialog has closed, one of the three
 // callbacks is called.
-void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
+void FBMNetwork::openRequestDialog(const std::string& message, const UserIds& ids, IdsCallback onFinished, IdsCallback onFail,
                                    IdsCallback onCancel) {
-    const auto onOutcome = [=](Outcome outcome, const Ids& reached) {
+    const auto onOutcome = [=](Outcome outcome, const UserIds& reached) {
         switch (outcome) {
         case Outcome::Finished: return onFinished(reached); // `reached`: the friends who have received the request
         case Outcome::Canceled: return onCancel(ids);
         case Outcome::Failed: return onFail(ids);
         }
     };
-    facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids), {rt::permanentOwner(), onOutcome});
+    facebook().showRequestDialog(message, LangManager::getText("game_name"), commaSeparated(ids),
+                                 {rt::permanentCallbackOwner(), onOutcome});
 }
 
 // Called when the player wants to tell friends about a success. Opens a Facebook dialog in which the player can publish a post
@@ -298,7 +300,7 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const std::string tag = trackingTag(message, userId);
 
     // Called when the dialog has closed.
-    const auto onOutcome = [tag, onOK](Outcome outcome, const Ids&) {
+    const auto onOutcome = [tag, onOK](Outcome outcome, const UserIds&) {
         if (outcome != Outcome::Finished) {
             Log::i("[FBMNetwork] sendNoticeOnWall ::", outcome == Outcome::Failed ? "failed" : "canceled");
             return PostingManager::resetPostData(); // forgets the post, because it was not published
@@ -313,7 +315,7 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
                                .link = PellSocApi::APP_URL,
                                .picture = wallPostPictureUrl(image, ".png", "600/")},
-                              {rt::permanentOwner(), onOutcome});
+                              {rt::permanentCallbackOwner(), onOutcome});
 }
 
 // Publishes a story about the player on Facebook, for example "completed a level". `params` contains details, such as the level.
@@ -321,7 +323,7 @@ void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
 
     // Facebook needs a web page for each story. Some stories have no page, so they cannot be published.
-    const bool hasStoryPage = action.pageParameters != FBAction::Unpublished;
+    const bool hasStoryPage = action.requiredDetails != FBAction::Unpublished;
     if (!hasStoryPage) return Log::w("sendAction: unknown action", action.name);
 
     // Send the story. The last two arguments write the result to the log.
@@ -333,7 +335,7 @@ void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
         [](const std::string& error) { Log::w("[FBMNetwork] sendAction :: failed", error); });
 }
 
-bool FBMNetwork::isOnlineOrTellPlayer() const {
+bool FBMNetwork::checkInternetConnection() const {
     if (!isOnline()) NotificationToaster::getInstance().show("Facebook network error", NotificationToaster::CROSS_MARK);
     return isOnline();
 }

@@ -28,16 +28,16 @@ public:
     void getAppFriends(UsersCallback callback) override;
     void getAllFriends(UsersCallback callback) override; // loads the friends who can be invited to the game
     // If there is no internet connection, the callback is never called.
-    void getProfiles(const Ids& ids, UsersCallback callback) override;
+    void getProfiles(const UserIds& ids, UsersCallback callback) override;
     void getUserV22(const std::string& id, UsersCallback callback); // loads a single profile
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
     // Opens a Facebook dialog with the message. After a success, `onOk` always gets all of `ids`.
-    void sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+    void sendRequest(const std::string& message, const UserIds& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                      IdsCallback onCancel = {}) override;
     // Opens the same dialog. `onOk` gets only the ids of the users who were really invited.
-    void sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+    void sendInvite(const std::string& message, const UserIds& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                     IdsCallback onCancel = {}) override;
     std::string getLanguage() const override;
     std::string loginData() const override { return "FB"; }
@@ -52,23 +52,23 @@ public:
     static void AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 
 protected:
-    bool isOnlineOrTellPlayer() const override;
+    bool checkInternetConnection() const override;
 
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
     void sendGetRequest(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
     enum class FriendKind { Players, Invitable }; // the friends who play the game, or the friends who can be invited
     void getFriends(FriendKind kind, const rt::Value& parameters, UsersCallback callback);
-    void sendFirstProfileRequest();
-    void finishFirstProfileRequest(const SocApiUsers& users);
-    static void openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
+    void sendNextProfileRequest();
+    void finishProfileRequest(const SocApiUsers& users);
+    static void openRequestDialog(const std::string& message, const UserIds& ids, IdsCallback onFinished, IdsCallback onFail,
                                   IdsCallback onCancel);
 
     rt::Value startParams_;
     int referrer_ = 0;
     std::string locale_; // the player's locale, for example "ru_RU"
     struct ProfileRequest {
-        Ids ids;
+        UserIds ids;
         UsersCallback callback;
     };
     // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.

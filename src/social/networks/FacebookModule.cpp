@@ -12,14 +12,14 @@ namespace {
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr const char *graphRequestFunction = "graphRequest", *refreshPermissionsFunction = "refreshPermissions";
+constexpr const char *graphApiRequestName = "graphRequest", *permissionRefreshName = "refreshPermissions";
 constexpr const char* permissionsQueueName = "permissions";
 constexpr double responseTimeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
 // An event with which the device's Facebook module reports the result of a request.
 struct ResultEvent {
     const char* type;
-    const char* queueNameField; // field of the event that contains the name of the request's queue; null: the queue "permissions"
+    const char* queueNameKey; // field of the event that contains the name of the request's queue; null: the queue "permissions"
     Outcome outcome;
 };
 constexpr ResultEvent resultEvents[] = {
@@ -31,18 +31,18 @@ constexpr ResultEvent resultEvents[] = {
 
 // Requests of the same kind wait in a queue. Returns the name of the queue to which an event belongs.
 std::string queueNameOf(const ResultEvent& event, const Value& eventData) {
-    return event.queueNameField ? eventData[std::string_view(event.queueNameField)].text() : permissionsQueueName;
+    return event.queueNameKey ? eventData[std::string_view(event.queueNameKey)].text() : permissionsQueueName;
 }
 
 } // namespace
 
 FacebookModule& FacebookModule::instance() {
     static std::unique_ptr<FacebookModule> only;
-    if (!only || only->module_ != rt::device().social) only.reset(new FacebookModule);
+    if (!only || only->module_ != rt::device().socialNetwork) only.reset(new FacebookModule);
     return *only;
 }
 
-FacebookModule::FacebookModule() : module_(rt::device().social) {
+FacebookModule::FacebookModule() : module_(rt::device().socialNetwork) {
     for (const char* type : {LOGGED_IN, LOGGED_OUT, LOGIN_CANCELED, LOGIN_FAILED, DIALOG_FINISHED})
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
     for (const ResultEvent& result : resultEvents) // an event for each possible result of a request
@@ -68,9 +68,9 @@ void FacebookModule::requestPermissions(const std::string& permissions, OwnedCal
 
 void FacebookModule::refreshPermissions() {
     const std::deque<Request>& requests = queues_[permissionsQueueName].requests;
-    const bool isAlreadyQueued = std::ranges::count(requests, refreshPermissionsFunction, &Request::functionName) > 0;
+    const bool isAlreadyQueued = std::ranges::count(requests, permissionRefreshName, &Request::functionName) > 0;
     if (isAlreadyQueued) return;
-    addPermissionsRequest(refreshPermissionsFunction, Value::list(), [](bool done) {
+    addPermissionsRequest(permissionRefreshName, Value::list(), [](bool done) {
         Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! ");
     });
 }
@@ -103,7 +103,7 @@ void FacebookModule::graphRequest(const std::string& path, const std::string& me
     };
 
     // Add the request to the queue for this path. The requests of a queue are sent one after another.
-    addRequest(path, {graphRequestFunction, Value::list({path, method, parameters}), onResult});
+    addRequest(path, {graphApiRequestName, Value::list({path, method, parameters}), onResult});
 }
 
 void FacebookModule::showFeedDialog(const Story& story, DialogCallback done) {
@@ -125,7 +125,7 @@ void FacebookModule::showDialog(const char* kind, const char* function, const Va
     // Called when the dialog has closed. Tells `done` which friends have received the request. For a post, this list is empty.
     const auto onResult = [done](Outcome outcome, const Value& report) {
         const Value recipients = report["to"];
-        Ids reached;
+        UserIds reached;
         for (const Value& id : recipients.items()) reached.push_back(id.text());
         done(outcome, reached);
     };
@@ -137,14 +137,14 @@ void FacebookModule::showDialog(const char* kind, const char* function, const Va
 void FacebookModule::addRequest(const std::string& name, Request request) {
     std::deque<Request>& requests = queues_[name].requests;
     requests.push_back(std::move(request));
-    if (requests.size() == 1) sendFirstRequest(name);
+    if (requests.size() == 1) sendNextRequest(name);
 }
 
-void FacebookModule::sendFirstRequest(const std::string& name) {
+void FacebookModule::sendNextRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
     const bool waitsForPlayer =
-        request.functionName != graphRequestFunction && request.functionName != refreshPermissionsFunction; // no time limit
+        request.functionName != graphApiRequestName && request.functionName != permissionRefreshName; // no time limit
     if (!waitsForPlayer) startTimeout(name, responseTimeout);
     module_->call(std::string(request.functionName), Value(request.arguments));
 }
@@ -160,7 +160,7 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 //
 // A queue sends one request at a time, so the report usually belongs to the running request. But it can also be a late report:
 // the game gives up some requests after 30 seconds, and then sends the next request.
-void FacebookModule::onReport(const std::string& name, const Report& report) {
+void FacebookModule::onReport(const std::string& name, const RequestResult& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
@@ -168,15 +168,15 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     // If no late report can arrive, pass the report to the running request. Also do this if the running request only refreshes
     // the permissions, because its result is only written to the log.
     const bool isRequestRunning = !queue.requests.empty();
-    const bool isRefresh = isRequestRunning && queue.requests.front().functionName == refreshPermissionsFunction;
+    const bool isRefresh = isRequestRunning && queue.requests.front().functionName == permissionRefreshName;
     const bool canBeLate = queue.expectedLateReports > 0;
-    if (!canBeLate || isRefresh) return acceptReport(name, report);
+    if (!canBeLate || isRefresh) return finishRequestWith(name, report);
 
     // Otherwise, this is probably a late report.
     --queue.expectedLateReports;
     if (isRequestRunning) {
         // If the running request gets no other report in time, onTimeout() uses this one.
-        queue.requests.front().reportForTimeout = report;
+        queue.requests.front().resultOnTimeout = report;
         startTimeout(name, responseTimeout);
     } else if (queue.isUnused()) {
         queues_.erase(name);
@@ -186,22 +186,22 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
 // Called when the time limit of the running request has ended.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<Report> reportForTimeout = queue.requests.front().reportForTimeout;
-    if (reportForTimeout) return acceptReport(name, *reportForTimeout);
+    const std::optional<RequestResult> reportForTimeout = queue.requests.front().resultOnTimeout;
+    if (reportForTimeout) return finishRequestWith(name, *reportForTimeout);
     if (isSupported()) ++queue.expectedLateReports; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
-    finishFirstRequest(name, {Outcome::Failed, reason});
+    finishRunningRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the running request with this report. From now on, the game no longer expects reports of earlier requests.
-void FacebookModule::acceptReport(const std::string& name, const Report& report) {
+void FacebookModule::finishRequestWith(const std::string& name, const RequestResult& report) {
     queues_[name].expectedLateReports = 0;
-    finishFirstRequest(name, report);
+    finishRunningRequest(name, report);
 }
 
 // Called when the first request of a queue has ended. Removes it from the queue, sends the next request, and passes the result to
 // the code that has made the request. `name`: name of the queue.
-void FacebookModule::finishFirstRequest(const std::string& name, const Report& report) {
+void FacebookModule::finishRunningRequest(const std::string& name, const RequestResult& report) {
     // Remove the request.
     RequestQueue& queue = queues_[name];
     Request request = std::move(queue.requests.front());
@@ -210,7 +210,7 @@ void FacebookModule::finishFirstRequest(const std::string& name, const Report& r
 
     // Send the next request. If there is none, delete the queue, unless late reports may still arrive.
     if (!queue.requests.empty())
-        sendFirstRequest(name);
+        sendNextRequest(name);
     else if (queue.isUnused())
         queues_.erase(name);
 

@@ -31,7 +31,7 @@ namespace hollyfen {
 
 // Sends requests to the device's Facebook module. Requests with the same path or kind of dialog are sent one after another,
 // because the module does not report to which of them a result belongs. Each callback is called exactly once, asynchronously.
-class FacebookModule : public rt::Dispatcher {
+class FacebookModule : public rt::EventDispatcher {
 public:
     // Events that this class dispatches. The data of each event is the module's error message, or empty if there is no error.
     static constexpr const char* LOGGED_IN = "logged_in";
@@ -40,9 +40,10 @@ public:
     static constexpr const char* LOGIN_FAILED = "login_failed";
     static constexpr const char* DIALOG_FINISHED = "dialog_finished"; // the player has completed a Facebook dialog
 
-    using Ids = std::vector<std::string>;
+    using UserIds = std::vector<std::string>;
     enum class Outcome { Finished, Canceled, Failed };
-    using DialogCallback = OwnedCallback<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
+    using DialogCallback =
+        OwnedCallback<Outcome, const UserIds&>; // `UserIds`: the users who have received the request; empty for a post
     struct Story {
         std::string name, caption, message, description, link, picture;
     };
@@ -73,7 +74,7 @@ public:
 
 private:
     using ReportCallback = std::function<void(Outcome outcome, const rt::Value& report)>;
-    struct Report {
+    struct RequestResult {
         Outcome outcome;
         rt::Value data;
     };
@@ -83,7 +84,7 @@ private:
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
         // A report that may be the late report of an earlier request. It is used if no other report arrives in time.
-        std::optional<Report> reportForTimeout = {};
+        std::optional<RequestResult> resultOnTimeout = {};
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
@@ -96,12 +97,12 @@ private:
     void addPermissionsRequest(const char* function, const rt::Value& arguments, OwnedCallback<bool> done);
     void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCallback done);
     void addRequest(const std::string& name, Request request);
-    void sendFirstRequest(const std::string& name);
-    void onReport(const std::string& name, const Report& report);
+    void sendNextRequest(const std::string& name);
+    void onReport(const std::string& name, const RequestResult& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
-    void acceptReport(const std::string& name, const Report& report);
-    void finishFirstRequest(const std::string& name, const Report& report);
+    void finishRequestWith(const std::string& name, const RequestResult& report);
+    void finishRunningRequest(const std::string& name, const RequestResult& report);
 
     const std::shared_ptr<rt::devices::NativeModule> module_;
     // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions". Unused queues are

@@ -24,8 +24,8 @@ void MMConnect::resumeSession(LoginCallback done) {
     const bool hasToken = !access_token.empty(); // the game gets this token at a login, but does not store it on the device
 
     // Ask for the player's profile. Mail.ru sends it only if the player is logged in.
-    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const RestAnswer& answer) {
-        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
+    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const ApiAnswer& answer) {
+        const bool isLoggedIn = answer.kind == ApiAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
         // Without an error code, there is no valid answer from Mail.ru. So the player may still be logged in.
@@ -43,7 +43,7 @@ void MMConnect::resumeSession(LoginCallback done) {
 // the result of the login.
 void MMConnect::connect(LoginCallback done) {
     // Cancel all requests to the social network that are still waiting. They were made before this login.
-    RestQueue::instance().cancelAll();
+    ApiRequestQueue::instance().cancelAll();
 
     // Tell the login page which game the player logs in to, and what the game wants to do. After the login, the page goes to the
     // address `redirect`.
@@ -72,15 +72,15 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
     uid = variables["x_mailru_vid"].text();
     if (variables.has("error") || access_token.empty() || uid.empty()) return finish(LoginOutcome::Refused);
 
-    // Send the access token to the game server. RestQueue calls `makeUrl` just before it sends the request, so that the URL
+    // Send the access token to the game server. ApiRequestQueue calls `makeUrl` just before it sends the request, so that the URL
     // contains the latest token.
     const auto makeUrl = [] {
         return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
     };
 
     // If the login is valid, the server answers with a key.
-    RestQueue::instance().add(makeUrl, [finish](const RestAnswer& answer) {
-        if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
+    ApiRequestQueue::instance().add(makeUrl, [finish](const ApiAnswer& answer) {
+        if (answer.kind != ApiAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
         auth_key = answer.value["auth_key"].text();
         finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
     });
@@ -88,8 +88,9 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
 
 // Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
 // as "friends.get". `done` gets the answer.
-void MMConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function only once, just before it sends the request. So the URL contains the latest access token.
+void MMConnect::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) {
+    // ApiRequestQueue calls this function only once, just before it sends the request. So the URL contains the latest access
+    // token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("app_id", setting("id"));
         query.set("method", method);
@@ -102,9 +103,9 @@ void MMConnect::callApi(const std::string& method, const Value& parameters, Rest
     };
 
     // Add the request to the queue. Requests are sent one after another.
-    RestQueue::instance().add(makeUrl, [method, done](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::InvalidJson) Log::e("MMConnect::onComplete error", answer.errorText());
-        if (answer.kind == RestAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());
+    ApiRequestQueue::instance().add(makeUrl, [method, done](const ApiAnswer& answer) {
+        if (answer.kind == ApiAnswer::InvalidJson) Log::e("MMConnect::onComplete error", answer.errorText());
+        if (answer.kind == ApiAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());
         done(answer);
     });
 }

@@ -32,7 +32,7 @@ std::string MMMNetwork::loginData() const {
 
 // Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
 // as "friends.get". `done` gets the answer.
-void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+void MMMNetwork::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) const {
     MMConnect::callApi(method, parameters, std::move(done));
 }
 
@@ -43,7 +43,7 @@ void MMMNetwork::getAllFriends(UsersCallback callback) {
     getFriends({"friends.get", Value::record()}, maxFriends, std::move(callback));
 }
 
-WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) const {
+WebSocialNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}})};
 }
 
@@ -83,7 +83,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 
 // Called when the player invites a friend to the game or asks a friend for help. Sends the friend a message. Mail.ru can send a
 // message to only one friend at a time, so only the first friend in `ids` gets it.
-void MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+void MMMNetwork::sendRequest(const std::string& message, const UserIds& ids, IdsCallback onOk, IdsCallback onFail,
                              IdsCallback /*onCancel*/) {
     if (ids.empty()) return;
     const std::string recipient = ids.front();
@@ -93,8 +93,8 @@ void MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
 
     // Send the message. Then tell the caller whether the friend has received it.
-    const auto onAnswer = [onOk, onFail, recipient](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Good)
+    const auto onAnswer = [onOk, onFail, recipient](const ApiAnswer& answer) {
+        if (answer.kind == ApiAnswer::Good)
             onOk({recipient});
         else
             onFail({recipient});

@@ -1,26 +1,26 @@
 #pragma once
 
-#include "social/networks/WebNetwork.h"
+#include "social/networks/WebSocialNetwork.h"
 
 namespace hollyfen {
 
 // The adapter for Mail.ru. To publish a post, the game opens a web page on which the player confirms the post. If a request has
 // several recipients, the game sends it only to the first one.
-class MMMNetwork : public WebNetwork {
+class MMMNetwork : public WebSocialNetwork {
 public:
-    using WebNetwork::WebNetwork;
+    using WebSocialNetwork::WebSocialNetwork;
     std::string getUserNetworkId() const override;
     void getAppFriends(UsersCallback callback) override;
     void getAllFriends(UsersCallback callback) override;
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
-    void sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+    void sendRequest(const std::string& message, const UserIds& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                      IdsCallback onCancel = {}) override;
     std::string loginData() const override;
 
 protected:
-    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done) const override;
+    void callApi(const std::string& method, const rt::Value& parameters, ApiRequestQueue::AnswerCallback done) const override;
     ListRequest profilesRequest(const std::string& ids) const override;
     void readProfile(const rt::Value& profile, SocApiUser& user) const override;
     void onOrderPaid(double price, const std::string& productId) override;

@@ -11,7 +11,7 @@ void NoNetwork::getAppUserInfo(UsersCallback callback) {
     callback({player});
 }
 
-void NoNetwork::getProfiles(const Ids&, UsersCallback callback) { getAppUserInfo(std::move(callback)); }
+void NoNetwork::getProfiles(const UserIds&, UsersCallback callback) { getAppUserInfo(std::move(callback)); }
 
 std::string NoNetwork::getLanguage() const { return rt::device().info->language() == "ru" ? "ru" : "en"; }
 

@@ -11,7 +11,7 @@ public:
     using SocApiNetwork::SocApiNetwork;
     std::string getUserNetworkId() const override { return "1"; }
     void getAppUserInfo(UsersCallback callback) override;
-    void getProfiles(const Ids& ids, UsersCallback callback) override;
+    void getProfiles(const UserIds& ids, UsersCallback callback) override;
     void getUserSettings(OwnedCallback<> callback) override { callback(); }
     std::string getLanguage() const override;
     std::string loginData() const override { return "NO"; }

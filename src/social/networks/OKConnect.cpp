@@ -43,9 +43,9 @@ std::string authorizationUrl(const std::string& redirect) {
 void OKConnect::resumeSession(LoginCallback done) {
     // The game gets an access token at each login. After a restart, there is no token yet.
     const bool hasToken = !access_token.empty();
-    const auto onAnswer = [done, hasToken](const RestAnswer& answer) {
+    const auto onAnswer = [done, hasToken](const ApiAnswer& answer) {
         // If the player is logged in, the answer contains their profile.
-        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
+        const bool isLoggedIn = answer.kind == ApiAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
         // Without an error code, the player may still be logged in. For example, there may be no internet connection.
@@ -67,7 +67,7 @@ void OKConnect::resumeSession(LoginCallback done) {
 void OKConnect::connect(LoginCallback done) {
     const bool wasFetchingToken = isFetchingToken_;
     isFetchingToken_ = true;                         // from now on, no API call can start a refresh of the access token
-    RestQueue::instance().cancelAll();               // all waiting API calls fail
+    ApiRequestQueue::instance().cancelAll();         // all waiting API calls fail
     if (wasFetchingToken) WebBrowser::closeIfOpen(); // the previous login or refresh fails
     fetchToken(std::move(done));
 }
@@ -148,22 +148,22 @@ bool OKConnect::needsTokenRefresh() {
 
 // Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
 void OKConnect::refreshAccessToken() {
-    RestQueue::instance().pause();
+    ApiRequestQueue::instance().pause();
     fetchToken([](LoginOutcome outcome) {
         if (outcome != LoginOutcome::LoggedIn) refreshFailedAt_ = rt::gameMilliseconds();
-        RestQueue::instance().resume();
+        ApiRequestQueue::instance().resume();
     });
 }
 
-void OKConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
+void OKConnect::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) {
     if (needsTokenRefresh()) refreshAccessToken();
     queueCall(method, parameters, std::move(done));
 }
 
 // Sends a request to the social network OK, for example for the player's friends. `method` is the name of the request, such as
 // "friends.get". `done` gets the answer. Unlike callApi(), this function does not refresh an expired access token.
-void OKConnect::queueCall(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function only once, just before it sends the request, so that the URL contains the latest access
+void OKConnect::queueCall(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) {
+    // ApiRequestQueue calls this function only once, just before it sends the request, so that the URL contains the latest access
     // token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
@@ -179,7 +179,7 @@ void OKConnect::queueCall(const std::string& method, const Value& parameters, Re
     };
 
     // Add the request to the queue. Requests are sent one after another.
-    RestQueue::instance().add(makeUrl, std::move(done));
+    ApiRequestQueue::instance().add(makeUrl, std::move(done));
 }
 
 } // namespace hollyfen

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "social/networks/ApiRequestQueue.h"
 #include "social/networks/LoginOutcome.h"
-#include "social/networks/RestQueue.h"
 
 #include <optional>
 
@@ -19,10 +19,10 @@ public:
     // Checks whether the current access token is still valid, without opening a page.
     static void resumeSession(LoginCallback done);
     static void connect(LoginCallback done);
-    static void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
+    static void callApi(const std::string& method, const rt::Value& parameters, ApiRequestQueue::AnswerCallback done);
 
 private:
-    static void queueCall(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
+    static void queueCall(const std::string& method, const rt::Value& parameters, ApiRequestQueue::AnswerCallback done);
     static void fetchToken(LoginCallback done);
     static void openTokenPage(const std::string& url, double timeout, LoginCallback done);
     static void storeTokens(const rt::Value& variables, const LoginCallback& finish);

@@ -21,7 +21,7 @@ std::string OKMNetwork::loginData() const {
     return tokenIfServerIsSecure(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token);
 }
 
-void OKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+void OKMNetwork::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) const {
     OKConnect::callApi(method, parameters, std::move(done));
 }
 
@@ -33,7 +33,7 @@ void OKMNetwork::getAllFriends(UsersCallback callback) {
     getFriends({"friends.get", Value::record()}, maxFriends, std::move(callback));
 }
 
-WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) const {
+WebSocialNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}, {"fields", "first_name,last_name,name,pic_1,gender,birthday"}})};
 }
 
@@ -60,8 +60,8 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, changingNumber);
 
     // Publish the post.
-    callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Good) onOK();
+    callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const ApiAnswer& answer) {
+        if (answer.kind == ApiAnswer::Good) onOK();
     });
 
     trackPost(trackingTag(comment, userId)); // for the statistics
@@ -70,14 +70,14 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 // Called when the player invites a friend to the game or asks a friend for help. Sends the friend a message. OK can send a
 // message to only one friend at a time, so only the first friend in `ids` gets it. If this fails, the player sees a short notice,
 // and no callback is called.
-void OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
+void OKMNetwork::sendRequest(const std::string& message, const UserIds& ids, IdsCallback onOk, IdsCallback /*onFail*/,
                              IdsCallback /*onCancel*/) {
     if (ids.empty()) return;
     const std::string recipient = ids.front();
 
     // Called when the social network has answered.
-    const auto onAnswer = [onOk, recipient](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Good) return onOk({recipient});
+    const auto onAnswer = [onOk, recipient](const ApiAnswer& answer) {
+        if (answer.kind == ApiAnswer::Good) return onOk({recipient});
         NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text), NotificationToaster::CROSS_MARK);
     };
 

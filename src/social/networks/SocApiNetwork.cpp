@@ -53,7 +53,7 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 // -- orders
 
-bool SocApiNetwork::isOnlineOrTellPlayer() const {
+bool SocApiNetwork::checkInternetConnection() const {
     return NetworkChecker::getInstance().networkAvailable(); // if there is no connection, also shows a message
 }
 
@@ -62,8 +62,8 @@ bool SocApiNetwork::isOnlineOrTellPlayer() const {
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
     // If the purchase cannot start, call neither `paid` nor `failed`.
-    if (isOrderOpen_ && allowsOnlyOneOrder()) return;                                       // another purchase is running
-    if (!isOnlineOrTellPlayer()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return;                                          // another purchase is running
+    if (!checkInternetConnection()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
 
     isOrderOpen_ = true; // until the purchase has ended
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
@@ -92,13 +92,13 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std
 // -- helper functions for the subclasses
 
 void SocApiNetwork::trackInvitationToNonPlayers() const {
-    Ids invited;
+    UserIds invited;
     for (const SocApiUserPtr& user : FriendsManager::instance().notInAppFriends()) invited.push_back(user->network_id);
     trackInvitation(invited);
 }
 
-void SocApiNetwork::trackInvitation(const Ids& invited) const {
-    KontagentApiWrapperMobile::instance().api.trackInviteSent(PellSocApi::KT_network_user_id(), joined(invited),
+void SocApiNetwork::trackInvitation(const UserIds& invited) const {
+    KontagentApiWrapperMobile::instance().api.trackInviteSent(PellSocApi::KT_network_user_id(), commaSeparated(invited),
                                                               rt::md5(getUserNetworkId()).substr(0, lengthOfInvitationTag));
 }
 
@@ -114,6 +114,6 @@ std::string SocApiNetwork::wallPostPictureUrl(const WallPostImageType* image, co
     return Connection::POSTS_IMAGES_URL + folder + (image ? image->fileName : "") + ending;
 }
 
-std::string SocApiNetwork::joined(const Ids& ids) { return fmt::format("{}", fmt::join(ids, ",")); }
+std::string SocApiNetwork::commaSeparated(const UserIds& ids) { return fmt::format("{}", fmt::join(ids, ",")); }
 
 } // namespace hollyfen

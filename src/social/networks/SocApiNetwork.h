@@ -14,11 +14,11 @@ class WallPostImageType;
 // Interface to a social network. Each social network has its own adapter, a subclass of this class.
 // Functions that load users call their callback exactly once, with an empty list after a failure.
 // If an adapter behaves differently, its header says so.
-class SocApiNetwork : public rt::Owner {
+class SocApiNetwork : public rt::CallbackOwner {
 public:
     using UsersCallback = OwnedCallback<const SocApiUsers&>;
-    using Ids = std::vector<std::string>;
-    using IdsCallback = OwnedCallback<const Ids&>;
+    using UserIds = std::vector<std::string>;
+    using IdsCallback = OwnedCallback<const UserIds&>;
     using OrderCallback = OwnedCallback<const rt::Value&>; // gets a record with `itemName` and `itemType`
 
     explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters; most adapters ignore them
@@ -30,7 +30,7 @@ public:
     virtual void setUserStatus(const std::string&, OwnedCallback<>) {}
     virtual void getAppFriends(UsersCallback callback) { callback({}); } // loads the friends who play the game
     virtual void getAllFriends(UsersCallback callback) { callback({}); } // loads all friends
-    virtual void getProfiles(const Ids&, UsersCallback callback) { callback({}); }
+    virtual void getProfiles(const UserIds&, UsersCallback callback) { callback({}); }
     virtual void showInviteWindow() {}
     // Publishes a post on the player's wall. The callback is called when the social network reports that the post was published.
     // VK never reports this.
@@ -44,12 +44,13 @@ public:
                                OrderCallback paid, OrderCallback failed = {});
     // These functions send a message to other users. The callbacks are for success, failure and cancellation, in this order.
     // Not every social network reports all of these results.
-    virtual void sendRequest(const std::string&, const Ids&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
-    virtual void sendInvite(const std::string&, const Ids&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
+    virtual void sendRequest(const std::string&, const UserIds&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
+    virtual void sendInvite(const std::string&, const UserIds&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 
-    void trackInvitation(const Ids& invited) const; // reports to the analytics service that the player has invited these friends
+    void
+    trackInvitation(const UserIds& invited) const; // reports to the analytics service that the player has invited these friends
 
     // Adds the signature `sig`, which proves to the game server that the record comes from the game.
     void sigIt(rt::Value params) const;
@@ -58,7 +59,7 @@ public:
 
 protected:
     virtual bool allowsOnlyOneOrder() const { return true; }
-    virtual bool isOnlineOrTellPlayer() const; // if there is no internet connection, returns false and shows a message
+    virtual bool checkInternetConnection() const; // if there is no internet connection, returns false and shows a message
     virtual void onOrderPaid(double /*price*/, const std::string& /*productId*/) {}
     virtual void onOrderFailed(const std::string& /*error*/) {}
 
@@ -67,7 +68,7 @@ protected:
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
     static std::string wallPostPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder = {});
-    static std::string joined(const Ids& ids); // separated by commas
+    static std::string commaSeparated(const UserIds& ids); // separated by commas
 
 private:
     bool isOrderOpen_ = false;

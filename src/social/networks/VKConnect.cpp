@@ -25,8 +25,8 @@ void VKConnect::resumeSession(LoginCallback done) {
     uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
 
     // Ask for the player's profile. VK sends it only if the player is logged in.
-    callApi("users.get", Value::record({{"uids", uid}}), [done](const RestAnswer& answer) {
-        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value["response"][0]["uid"].text().empty();
+    callApi("users.get", Value::record({{"uids", uid}}), [done](const ApiAnswer& answer) {
+        const bool isLoggedIn = answer.kind == ApiAnswer::Good && !answer.value["response"][0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
         // There is no profile. The player must log in again only if VK has rejected the access token. Other errors can be
@@ -40,7 +40,7 @@ void VKConnect::resumeSession(LoginCallback done) {
 // of the login.
 void VKConnect::connect(LoginCallback done) {
     // Cancel all requests to the social network that are still waiting. They were made before this login.
-    RestQueue::instance().cancelAll();
+    ApiRequestQueue::instance().cancelAll();
 
     // Tell the login page which game the player logs in to, and what the game wants to do. After the login, the page goes to the
     // address `redirect`.
@@ -72,13 +72,13 @@ void VKConnect::connect(LoginCallback done) {
         .start();
 }
 
-void VKConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+void VKConnect::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) {
+    // ApiRequestQueue calls this function just before it sends the request, so that the URL contains the latest token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("access_token", accessToken_);
         return rt::withQuery(setting("api") + "/method/" + method, query);
     };
-    RestQueue::instance().add(makeUrl, std::move(done));
+    ApiRequestQueue::instance().add(makeUrl, std::move(done));
 }
 
 } // namespace hollyfen

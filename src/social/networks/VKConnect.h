@@ -1,7 +1,7 @@
 #pragma once
 
+#include "social/networks/ApiRequestQueue.h"
 #include "social/networks/LoginOutcome.h"
-#include "social/networks/RestQueue.h"
 
 namespace hollyfen {
 
@@ -12,7 +12,7 @@ public:
 
     static void resumeSession(LoginCallback done); // checks whether the stored login is still valid
     static void connect(LoginCallback done);
-    static void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
+    static void callApi(const std::string& method, const rt::Value& parameters, ApiRequestQueue::AnswerCallback done);
 
 private:
     static inline std::string accessToken_;

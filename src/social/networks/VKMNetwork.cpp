@@ -17,7 +17,7 @@ constexpr int maxFriends = 50;
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
 
-void VKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+void VKMNetwork::callApi(const std::string& method, const Value& parameters, ApiRequestQueue::AnswerCallback done) const {
     VKConnect::callApi(method, parameters, std::move(done));
 }
 
@@ -29,7 +29,7 @@ void VKMNetwork::getAllFriends(UsersCallback callback) {
     getFriends({"friends.get", Value::record({{"count", maxFriends}}), "response"}, maxFriends, std::move(callback));
 }
 
-WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) const {
+WebSocialNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) const {
     return {"users.get",
             Value::record({{"uids", ids}, {"fields", "uid,first_name,last_name,photo_medium,photo_200,sex,bdate,online"}}),
             "response"};
@@ -65,9 +65,9 @@ void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 }
 
 // Opens VK's page for posts instead of sending a request. VK does not report the result, so the callbacks are never called.
-void VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback /*onOk*/, IdsCallback /*onFail*/,
+void VKMNetwork::sendRequest(const std::string& message, const UserIds& ids, IdsCallback /*onOk*/, IdsCallback /*onFail*/,
                              IdsCallback /*onCancel*/) {
-    sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
+    sendNoticeOnWall(commaSeparated(ids), message, &WallPostImageType::STEEPER_FRIEND);
 }
 
 // On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.

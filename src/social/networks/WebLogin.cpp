@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/net/ParsedUrl.h"
-#include "runtime/store/Stores.h"
+#include "runtime/store/DataStores.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/windows/NotificationToaster.h"
 
@@ -23,9 +23,9 @@ public:
         WebBrowser::show(login_.pageUrl, {.allowedUrlPrefix = login_.allowedUrlPrefix,
                                           .onNewUrl = [self](const std::string& url) { self->onNewUrl(url); },
                                           // Close the page a little later, because the web view is still handling the failure.
-                                          .onFailed = [self] { self->giveUpAfter(0); },
+                                          .onFailed = [self] { self->giveUpAfterMilliseconds(0); },
                                           .onClosed = [self] { self->onClosed(); }});
-        if (login_.timeout > 0) giveUpAfter(login_.timeout);
+        if (login_.timeout > 0) giveUpAfterMilliseconds(login_.timeout);
     }
 
 private:
@@ -44,8 +44,8 @@ private:
         }
     }
 
-    void giveUpAfter(double delay) {
-        rt::timers().afterMilliseconds(delay, rt::permanentOwner(),
+    void giveUpAfterMilliseconds(double delay) {
+        rt::timers().afterMilliseconds(delay, rt::permanentCallbackOwner(),
                                        [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
     }
     void finish(LoginOutcome outcome) {

@@ -6,7 +6,7 @@
 #include "runtime/anim/Clock.h"
 #include "toolkit/buttons/BaseCheckBox.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
-#include "toolkit/buttons/CheckRow.h"
+#include "toolkit/buttons/CheckBoxRow.h"
 
 #include <algorithm>
 
@@ -41,7 +41,7 @@ constexpr std::string_view layoutWithoutPressAnimation = "assets.mobile_ui::Base
 bool isIn(const auto& list, std::string_view classPath) { return std::ranges::find(list, classPath) != std::end(list); }
 bool isCheckBox(std::string_view classPath) { return isIn(checkBoxLayouts, classPath); }
 bool isCheckRow(std::string_view classPath) { return classPath.starts_with("ui.clips::CheckRow"); }
-bool hasPrice(std::string_view classPath) {
+bool isPriceButton(std::string_view classPath) {
     return classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
 }
 // In spite of its name, `aniBtnClsList` contains the buttons that stand still.
@@ -55,8 +55,8 @@ bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnC
 std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
     // Check boxes, buttons with a price, and check rows have their own classes.
     if (isCheckBox(classPath)) return rt::make<BaseCheckBox>(std::move(record));
-    if (hasPrice(classPath)) return rt::make<ButtonWithPrice>(std::move(record));
-    if (isCheckRow(classPath)) return rt::make<CheckRow>(std::move(record));
+    if (isPriceButton(classPath)) return rt::make<ButtonWithPrice>(std::move(record));
+    if (isCheckRow(classPath)) return rt::make<CheckBoxRow>(std::move(record));
 
     // All other buttons are normal buttons. Most of them move slightly all the time, so that the player notices them. The class
     // ButtonAnim does this.
@@ -77,7 +77,7 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record)); // only stores the layout's data
     movesWhenPressed = true;
 
-    // Create the visible parts. They are inside `animatedHolder`, which moves when the button is animated.
+    // Create the visible parts. They are inside `animatedContent`, which moves when the button is animated.
     createVisibleParts();
     measureNormalSize(); // sets `normalWidth` and `normalHeight`
     labelField = findChild<rt::Text>("txt");
@@ -85,7 +85,7 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
     // Add an invisible area behind the visible parts. It receives the touches, and keeps its size during animations.
     const auto touchArea = add(rt::make<rt::Quad>(normalWidth, normalHeight));
     touchArea->setAlpha(0);
-    add(animatedHolder);
+    add(animatedContent);
 
     on(TOUCH, this, &Button::onTouch);
     on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage); // starts the idle animation
@@ -94,12 +94,12 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
 
 // Creates everything that the player sees of the button.
 void Button::createVisibleParts() {
-    animatedHolder = rt::make<rt::Sprite>();
-    animatedHolder->setTouchable(false); // the button itself handles the touches
-    if (!layoutRecord_) return;
-    bg = animatedHolder->add(rt::make<rt::Picture>(layoutRecord_->texture));
+    animatedContent = rt::make<rt::Sprite>();
+    animatedContent->setTouchable(false); // the button itself handles the touches
+    if (!layout_) return;
+    bg = animatedContent->add(rt::make<rt::Picture>(layout_->texture));
     setFrame(UP);
-    if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
+    if (layout_->children) children = UIParser::constructChildren(*animatedContent, *layout_->children);
 }
 
 // Stores the size that the button has while it is not animated.
@@ -113,8 +113,8 @@ void Button::measureNormalSize() {
         normalWidth = int(bg->width());
         normalHeight = int(bg->height());
     } else { // measure all children together
-        normalWidth = int(animatedHolder->width());
-        normalHeight = int(animatedHolder->height());
+        normalWidth = int(animatedContent->width());
+        normalHeight = int(animatedContent->height());
     }
 }
 
@@ -124,7 +124,7 @@ void Button::onFirstAddedToStage() {
     aniOut(); // starts the idle animation, if the button has one
 }
 
-void Button::onRemoved() { rt::clock().removeTweens(animatedHolder.get()); } // stops all animations
+void Button::onRemoved() { rt::clock().removeTweens(animatedContent.get()); } // stops all animations
 
 void Button::resetHoveredButton() {
     if (hoveredButton) hoveredButton->reset();
@@ -199,8 +199,8 @@ bool Button::isDraggedFar(const rt::Touch& touch) const {
 }
 
 void Button::springTo(double x, double y, double scale) {
-    rt::clock().removeTweens(animatedHolder.get());
-    rt::clock().tween(animatedHolder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
+    rt::clock().removeTweens(animatedContent.get());
+    rt::clock().tween(animatedContent.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
 }
 
 void Button::aniOut() { springTo(0, 0, 1); }

@@ -64,7 +64,7 @@ protected:
     bool isDraggedFar(const rt::Touch& touch) const;
 
     double normalWidth = 0, normalHeight = 0; // size of the button while it is not animated
-    rt::SpritePtr animatedHolder;             // contains the picture and the children; animations move only the holder
+    rt::SpritePtr animatedContent;            // contains the picture and the children; animations move only the holder
     rt::Point pressPoint;                     // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
@@ -76,7 +76,7 @@ private:
     void endPress(const rt::Touch& touch);
     void showTouchState(const char* frame);          // `frame`: UP, OVER or DOWN
     rt::Rect hitArea() const;                        // the area that reacts to touches, in the button's own coordinates
-    void springTo(double x, double y, double scale); // moves and scales `animatedHolder` with an elastic animation
+    void springTo(double x, double y, double scale); // moves and scales `animatedContent` with an elastic animation
     void onFirstAddedToStage();
     void onRemoved();
 

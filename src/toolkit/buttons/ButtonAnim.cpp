@@ -11,30 +11,30 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
 
     // In the wide pose, each button is about 4 units wider and 2 units flatter than normal. So its scale depends on its size. For
     // example, a width of 100 units needs the scale 1.04.
-    const double width = animatedHolder->width(), height = animatedHolder->height();
+    const double width = animatedContent->width(), height = animatedContent->height();
     stretchX_ = width > 0 ? 4.096 / width : 0;
     stretchY_ = height > 0 ? 2.048 / height : 0;
-    widePose_.scaleX = 1 + stretchX_;
-    widePose_.scaleY = 1 - stretchY_;
+    wideButtonShape_.scaleX = 1 + stretchX_;
+    wideButtonShape_.scaleY = 1 - stretchY_;
 
     // The button also moves 2 units to the left and 1 unit up. These are half of the extra width and half of the missing height.
-    widePose_.position = {-width * stretchX_ / 2, -height * stretchY_ / 2};
+    wideButtonShape_.position = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
-void ButtonAnim::showWidePose() {
-    animatedHolder->setScaleX(widePose_.scaleX);
-    animatedHolder->setScaleY(widePose_.scaleY);
-    animatedHolder->setPosition(widePose_.position.x, widePose_.position.y);
-    rt::clock().removeTweens(animatedHolder.get());
+void ButtonAnim::makeButtonWide() {
+    animatedContent->setScaleX(wideButtonShape_.scaleX);
+    animatedContent->setScaleY(wideButtonShape_.scaleY);
+    animatedContent->setPosition(wideButtonShape_.position.x, wideButtonShape_.position.y);
+    rt::clock().removeTweens(animatedContent.get());
 }
 
 // Returns the pose in which the button is a little narrower and taller than normal. `wideWidth`, `wideHeight`: the size of the
 // button in the wide pose
-ButtonAnim::Pose ButtonAnim::tallPoseFor(double wideWidth, double wideHeight) const {
+ButtonAnim::ButtonShape ButtonAnim::tallButtonShape(double wideWidth, double wideHeight) const {
     const double lostWidth = 2 * stretchX_ * wideWidth; // compared with the wide pose
     const double extraHeight = 2 * stretchY_ * wideHeight;
     // Half of the lost width is on each side of the button, and half of the extra height above it.
-    const rt::Point position{widePose_.position.x + lostWidth / 2, widePose_.position.y - extraHeight / 2};
+    const rt::Point position{wideButtonShape_.position.x + lostWidth / 2, wideButtonShape_.position.y - extraHeight / 2};
     return {1 - stretchX_, 1 + stretchY_, position};
 }
 
@@ -45,20 +45,20 @@ void ButtonAnim::tweenStart() {
     tweenIsActive = true; // from now on, the animation also starts again after each press
 
     // Begin with the wide pose. From the button's size in this pose, calculate the tall pose.
-    showWidePose(); // also stops the previous animation
-    const double wideWidth = animatedHolder->width(), wideHeight = animatedHolder->height();
-    const Pose tall = tallPoseFor(wideWidth, wideHeight);
+    makeButtonWide(); // also stops the previous animation
+    const double wideWidth = animatedContent->width(), wideHeight = animatedContent->height();
+    const ButtonShape tall = tallButtonShape(wideWidth, wideHeight);
 
     // Change to the tall pose and back, again and again. The width and the height have separate tweens with different easings.
     constexpr double seconds = 0.5; // from the wide pose to the tall pose, and also back
     rt::clock()
-        .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
+        .tween(animatedContent.get(), seconds, rt::Ease::InOutQuad)
         .scaleXTo(tall.scaleX)
         .moveXTo(tall.position.x)
         .repeatForever()
         .alternateDirection();
     rt::clock()
-        .tween(animatedHolder.get(), seconds)
+        .tween(animatedContent.get(), seconds)
         .scaleYTo(tall.scaleY)
         .moveYTo(tall.position.y)
         .repeatForever()
@@ -67,7 +67,7 @@ void ButtonAnim::tweenStart() {
 
 void ButtonAnim::tweenStop() {
     tweenIsActive = false;
-    showWidePose();
+    makeButtonWide();
 }
 
 void ButtonAnim::aniOut() {

@@ -21,14 +21,14 @@ protected:
     void aniUp(bool isClicked) override;
 
 private:
-    // The idle animation moves `animatedHolder` from the wide pose to the tall pose and back.
-    struct Pose {
+    // The idle animation moves `animatedContent` from the wide pose to the tall pose and back.
+    struct ButtonShape {
         double scaleX = 1, scaleY = 1;
         rt::Point position;
     };
-    void showWidePose();
-    Pose tallPoseFor(double wideWidth, double wideHeight) const;
-    Pose widePose_;
+    void makeButtonWide();
+    ButtonShape tallButtonShape(double wideWidth, double wideHeight) const;
+    ButtonShape wideButtonShape_;
     double stretchX_ = 0, stretchY_ = 0; // how much the scales of both poses differ from 1
 };
 

@@ -11,15 +11,15 @@ namespace hollyfen {
 
 namespace {
 // The objects that several containers show one after the other, for example the panel with the settings.
-std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
+std::vector<rt::Weak<rt::DisplayObject>>& reusableObjects() {
     // The list is never destroyed, because a container may outlive all static objects.
     static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>;
     return objects;
 }
 
 // Takes the shared objects out of the container, so that they are not disposed together with it.
-void removeSharedObjectsFrom(const rt::Sprite& container) {
-    const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects(); // a copy, because listeners can change the list
+void detachReusableObjects(const rt::Sprite& container) {
+    const std::vector<rt::Weak<rt::DisplayObject>> shared = reusableObjects(); // a copy, because listeners can change the list
     for (const auto& object : shared) {
         const bool isDescendant = object && object.get() != &container && object->isInside(container);
         if (isDescendant) object->removeFromParent();
@@ -28,44 +28,44 @@ void removeSharedObjectsFrom(const rt::Sprite& container) {
 } // namespace
 
 Container::~Container() {
-    if (isParsed_ && layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
+    if (isParsed_ && layout_) UIParser::releaseLayout(layout_->classPath);
 }
 
 void Container::setLayout(LayoutRecordPtr record) {
     if (!record) {
         const std::string name = parseUIClass();
-        if (!name.empty()) record = UIParser::acquireRecord(name);
+        if (!name.empty()) record = UIParser::loadLayoutRecord(name);
     }
-    layoutRecord_ = std::move(record);
+    layout_ = std::move(record);
     isParsed_ = true;
 }
 
 // Called when an element of the user interface is created or rebuilt. Adds the picture and the children that the element's layout
 // describes. `record`: the data of this layout; null: the element's class chooses the layout, by overriding parseUIClass().
 void Container::buildFromLayout(LayoutRecordPtr record) {
-    setLayout(std::move(record)); // stores the data of the layout in `layoutRecord_`
+    setLayout(std::move(record)); // stores the data of the layout in `layout_`
 
     // Usually, the picture and the children are added to the element itself. A class can also override parseContainer(), to add
     // them to an inner object.
     rt::Sprite& container = parseContainer();
-    if (!layoutRecord_) return; // an element without a layout stays empty
+    if (!layout_) return; // an element without a layout stays empty
 
     // Add the picture. If the layout has several pictures (frames), show the first one.
-    if (layoutRecord_->texture) {
-        bg = rt::make<rt::Picture>(layoutRecord_->texture);
+    if (layout_->texture) {
+        bg = rt::make<rt::Picture>(layout_->texture);
         container.add(bg);
-        bg->setPosition(layoutRecord_->position.x, layoutRecord_->position.y);
-        if (!layoutRecord_->frameNames.empty()) setFrame(layoutRecord_->frameNames.front());
+        bg->setPosition(layout_->position.x, layout_->position.y);
+        if (!layout_->frameNames.empty()) setFrame(layout_->frameNames.front());
     }
 
     // Create the children, such as buttons and texts, in front of the picture.
-    if (layoutRecord_->children) children = UIParser::constructChildren(container, *layoutRecord_->children);
+    if (layout_->children) children = UIParser::constructChildren(container, *layout_->children);
 }
 
 void Container::setFrame(const std::string& name) {
-    frame_ = name;
-    if (!bg || !layoutRecord_) return;
-    const rt::AtlasPtr& frames = layoutRecord_->frameAtlas;
+    frameName_ = name;
+    if (!bg || !layout_) return;
+    const rt::AtlasPtr& frames = layout_->frameAtlas;
     if (frames && frames->has(name)) bg->setTexture(frames->find(name));
 }
 
@@ -97,9 +97,9 @@ Button& Container::onPress(std::string_view name, const std::string& label, std:
     return onPress(name, std::move(call));
 }
 
-void Container::shareAmongContainers(rt::DisplayObject& object) {
-    std::erase_if(sharedObjects(), [](const auto& shared) { return !shared; }); // remove the objects that no longer exist
-    sharedObjects().emplace_back(&object);
+void Container::markAsReusable(rt::DisplayObject& object) {
+    std::erase_if(reusableObjects(), [](const auto& shared) { return !shared; }); // remove the objects that no longer exist
+    reusableObjects().emplace_back(&object);
 }
 
 void Container::destruct() {
@@ -115,11 +115,11 @@ void Container::disposeChildren() {
 
     // Some objects, for example the login panel, are shown by several screens. Take them out first, so that they are not
     // disposed.
-    removeSharedObjectsFrom(*this);
+    detachReusableObjects(*this);
 
     // Dispose all other children. If this fails for one child, continue with the next child.
-    const std::vector<rt::DisplayPtr> allChildren = childList(); // a copy, because listeners can change the list
-    for (const rt::DisplayPtr& child : allChildren) {
+    const std::vector<rt::DisplayObjectPtr> allChildren = childList(); // a copy, because listeners can change the list
+    for (const rt::DisplayObjectPtr& child : allChildren) {
         try {
             child->dispose();
         } catch (const std::exception& error) {
@@ -130,7 +130,7 @@ void Container::disposeChildren() {
     children.clear(); // this map contains only the children with a name
 
     // Tell UIParser that this element no longer needs the layout. UIParser may now free the layout's pictures.
-    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
+    if (layout_) UIParser::releaseLayout(layout_->classPath);
 }
 
 void Container::dispose() {

@@ -17,7 +17,7 @@ public:
     // A press can become a drag after the finger has moved by more than this many screen pixels.
     static constexpr int SCROLL_THRESHOLD = 70;
 
-    explicit Container(LayoutRecordPtr record = {}) : layoutRecord_(std::move(record)) {}
+    explicit Container(LayoutRecordPtr record = {}) : layout_(std::move(record)) {}
     ~Container() override;
 
     rt::PicturePtr bg;             // null if the layout has no picture
@@ -26,7 +26,7 @@ public:
     std::string hint;
     bool pivotIsInCenter = false; // true if the element's position is that of its centre, not of its upper left corner
 
-    const std::string& frame() const { return frame_; }
+    const std::string& frame() const { return frameName_; }
     void setFrame(const std::string& name); // shows the layout's picture `name`; does nothing if there is no such picture
 
     bool hasChild(std::string_view name) const { return findChild(name) != nullptr; }
@@ -48,7 +48,7 @@ public:
 
     // Must be called for an object that several containers show one after the other. Otherwise, the first container would dispose
     // the object.
-    static void shareAmongContainers(rt::DisplayObject& object);
+    static void markAsReusable(rt::DisplayObject& object);
 
     virtual void destruct(); // removes the element for good, like `dispose`
     void dispose() override;
@@ -56,7 +56,7 @@ public:
     void setY(double y) override;
 
 protected:
-    void onCreated() override { buildFromLayout(std::move(layoutRecord_)); }
+    void onCreated() override { buildFromLayout(std::move(layout_)); }
     // Creates the picture and the named children. `record`: the data of the layout; null: the layout that `parseUIClass` returns.
     virtual void buildFromLayout(LayoutRecordPtr record = {});
     void setLayout(LayoutRecordPtr record); // the first step of `buildFromLayout`: only stores the layout's data
@@ -68,8 +68,8 @@ protected:
     // stage, and `destruct` is not called.
     void rebuild();
 
-    LayoutRecordPtr layoutRecord_;
-    std::string frame_;
+    LayoutRecordPtr layout_;
+    std::string frameName_;
     bool isParsed_ = false; // true while the element has its picture and its children
 
 private:

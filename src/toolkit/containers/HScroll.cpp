@@ -89,7 +89,7 @@ void HScroll::updateItemVisibility() {
     const double itemLength = isVertical() ? itemHeight_ : itemWidth_;
 
     // Show an item if any part of it is inside the visible area. `corner` is the item's upper left corner.
-    for (const rt::DisplayPtr& item : items()) {
+    for (const rt::DisplayObjectPtr& item : items()) {
         const rt::Point corner = contentToViewport.transformedPoint(item->position() - pivotOffset(*item));
         const double itemStart = coordinateInScrollDirection(corner); // y in a vertical list, x in a horizontal list
         item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);

@@ -29,10 +29,10 @@ void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     visibleArea_ = *viewport.clip();
 
     // Add an invisible background, so that the player can also drag the list at the gaps between the items.
-    if (!touchBackground_) {
-        touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
-        touchBackground_->setAlpha(0);
-        viewport.addAt(touchBackground_, 0);
+    if (!invisibleBackground_) {
+        invisibleBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
+        invisibleBackground_->setAlpha(0);
+        viewport.addAt(invisibleBackground_, 0);
     }
 
     // Add the items in front of this background, and listen to touches.
@@ -40,8 +40,8 @@ void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport.on(TOUCH, this, &PagedList::onViewportTouch);
 }
 
-const std::vector<rt::DisplayPtr>& PagedList::items() const {
-    static const std::vector<rt::DisplayPtr> none;
+const std::vector<rt::DisplayObjectPtr>& PagedList::items() const {
+    static const std::vector<rt::DisplayObjectPtr> none;
     return content_ ? content_->childList() : none;
 }
 
@@ -180,8 +180,8 @@ void PagedList::destruct() {
     stopSnap();             // the list may still be moving
 
     // Remove the invisible background, which makes the gaps between the items touchable.
-    if (touchBackground_) touchBackground_->dispose();
-    touchBackground_.reset();
+    if (invisibleBackground_) invisibleBackground_->dispose();
+    invisibleBackground_.reset();
 
     // Remove everything else in the visible area of the list, and stop listening to touches.
     if (viewport_) {

@@ -33,7 +33,7 @@ protected:
     virtual double snapSeconds() const = 0;
     void snap(); // slowly moves the list to a whole column or row
     void stopSnap();
-    const std::vector<rt::DisplayPtr>& items() const;
+    const std::vector<rt::DisplayObjectPtr>& items() const;
     double coordinateInScrollDirection(rt::Point point) const { return isVertical() ? point.y : point.x; }
     void placeContent(); // moves the content to the scroll position
 
@@ -53,7 +53,7 @@ private:
     double snapPosition() const;
 
     double scrollPosition_ = 0;
-    rt::DisplayPtr touchBackground_; // invisible background, which makes the gaps between the items touchable
+    rt::DisplayObjectPtr invisibleBackground_; // invisible background, which makes the gaps between the items touchable
     // How far the current touch has dragged the list, in screen pixels, but at most MAX_TAP_MOVEMENT. Positive if the list
     // scrolls towards its end, negative if it scrolls towards its beginning.
     double draggedDistance_ = 0;

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 // Called when this object is created. It shows an armature, which is an animated figure.
 void SkelArmatureClip::onCreated() {
-    SkelSprite::onCreated();
+    AnimatedSprite::onCreated();
     setArmature(std::exchange(initialArmature_, nullptr)); // adds the figure that was passed to the constructor
 
     // The figure moves only while it is on the armature clock. So add it to this clock while this object is on the stage.
@@ -28,11 +28,11 @@ void SkelArmatureClip::stop() {
     if (armature()) armature()->stop();
 }
 
-void SkelArmatureClip::reskinBone(std::string_view boneName, rt::DisplayPtr skin) {
+void SkelArmatureClip::reskinBone(std::string_view boneName, rt::DisplayObjectPtr skin) {
     if (armature()) reskinBoneInArmature(*armature(), boneName, std::move(skin));
 }
 
-void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin) {
+void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayObjectPtr skin) {
     try {
         replaceBonePicture(armature, boneName, std::move(skin));
     } catch (const std::exception& failure) {
@@ -41,7 +41,7 @@ void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_
 }
 
 void SkelArmatureClip::destruct() {
-    clearCompleteHandler();
+    clearCompletionHandler();
     const rt::ArmaturePtr oldArmature = armature();
     if (!oldArmature) return;
     setArmature(nullptr);

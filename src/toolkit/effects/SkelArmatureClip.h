@@ -1,12 +1,12 @@
 #pragma once
 
-#include "toolkit/effects/SkelSprite.h"
+#include "toolkit/effects/AnimatedSprite.h"
 
 namespace hollyfen {
 
 // Shows an armature (an animated figure) that was built by a SkelFactory. The armature only moves while this object is on the
 // stage.
-class SkelArmatureClip : public SkelSprite {
+class SkelArmatureClip : public AnimatedSprite {
 public:
     explicit SkelArmatureClip(rt::ArmaturePtr armature) : initialArmature_(std::move(armature)) {}
 
@@ -14,8 +14,9 @@ public:
     void setState(const std::string& state); // plays the animation `state`, unless it is already the current state
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
-    void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // replaces the bone's picture and disposes the old picture
-    static void reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin);
+    void reskinBone(std::string_view boneName,
+                    rt::DisplayObjectPtr skin); // replaces the bone's picture and disposes the old picture
+    static void reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayObjectPtr skin);
     void destruct();
 
 protected:

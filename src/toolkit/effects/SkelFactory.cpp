@@ -22,7 +22,7 @@ void SkelFactory::setupAtlas(const std::string& name) {
 }
 
 void SkelFactory::setupSkeleton(const std::string& name) {
-    const auto text = rt::programFiles().read(Res::get(name).name);
+    const auto text = rt::programFiles().read(Res::get(name).fileName);
     if (!text || !SkelManager::getInstance()->factory().addSkeleton(name, *text))
         Log::e("SkelFactory::setupSkeleton failed : " + name);
 }

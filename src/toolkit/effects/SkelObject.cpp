@@ -24,7 +24,7 @@ const rt::SkeletonPtr& skeletonData(const std::string& resource) {
 
     rt::SkeletonPtr& skeleton = cache[resource]; // a new entry, which stays null if the file cannot be read
     try {
-        skeleton = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).name).value_or(""));
+        skeleton = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).fileName).value_or(""));
     } catch (const std::exception& error) {
         Log::e("[SkelObject] skeletonData ::", error);
     }
@@ -39,21 +39,21 @@ void SkelObject::preparseData(const char* skeleton) {
     skeletonData(skeleton); // stores the skeleton in its cache
 }
 
-rt::AtlasPtr SkelObject::textureAtlas() const { return Root3dAsset::getAtlas(figure_.atlas); }
+rt::AtlasPtr SkelObject::textureAtlas() const { return Root3dAsset::getAtlas(animationData_.atlas); }
 
 // Called when an animated figure is created. Builds the figure from its skeleton file and its pictures, and starts to animate it.
 void SkelObject::onCreated() {
-    SkelSprite::onCreated();
+    AnimatedSprite::onCreated();
     setTouchable(false); // touches go to the objects behind the figure
 
     // Give the pictures (the atlas) and the skeleton to the factory, which then builds the armature, the figure itself.
     if (!armatureFactory) init(); // creates the factory that all figures share
     armatureFactory->addAtlas(atlasName, textureAtlas());
-    armatureFactory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
-    setArmature(armatureFactory->build(figure_.armature, skeletonName, atlasName));
+    armatureFactory->addSkeleton(skeletonName, skeletonData(animationData_.skeleton));
+    setArmature(armatureFactory->build(animationData_.armature, skeletonName, atlasName));
     armatureFactory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
 
-    setScale(figure_.scale);
+    setScale(animationData_.scale);
     if (!armature()) return; // the skeleton file is missing or damaged
 
     // The figure moves only while it is on the armature clock. When it leaves the stage, its animation ends for good.
@@ -65,7 +65,7 @@ rt::DisplayObject* SkelObject::getBone(std::string_view name) const {
     return armature() ? armature()->bonePicture(name) : nullptr;
 }
 
-void SkelObject::setBonePicture(std::string_view boneName, rt::DisplayPtr display) {
+void SkelObject::setBonePicture(std::string_view boneName, rt::DisplayObjectPtr display) {
     if (armature()) replaceBonePicture(*armature(), boneName, std::move(display));
 }
 

@@ -13,9 +13,9 @@ namespace {
 
 using ParticlePackPtr = std::unique_ptr<ParticlePack>;
 
-struct Engine {
-    rt::Weak<rt::DisplayObject> root;     // sends the FRAME events
-    rt::Dispatcher::Id frameListener = 0; // id of the FRAME listener, which exists only while effects are running
+struct ParticleEngine {
+    rt::Weak<rt::DisplayObject> root;          // sends the FRAME events
+    rt::EventDispatcher::Id frameListener = 0; // id of the FRAME listener, which exists only while effects are running
     std::vector<ParticlePackPtr> activeParticlePacks, unusedParticlePacks;
     // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts. If the game
     // creates a new display tree with another root, they are loaded again.
@@ -26,7 +26,7 @@ struct Engine {
             for (int i = 1; i <= ParticleID::TYPES_TOTAL; ++i) textures.push_back(ParticleID::linkImage(i));
         return textures[std::size_t(id - 1)];
     }
-    ParticlePackPtr takeParticlePack() {
+    ParticlePackPtr reuseOrCreatePack() {
         if (unusedParticlePacks.empty()) return std::make_unique<ParticlePack>();
         ParticlePackPtr pack = std::move(unusedParticlePacks.back());
         unusedParticlePacks.pop_back();
@@ -38,8 +38,8 @@ struct Engine {
     }
 };
 
-Engine& engine() {
-    static Engine engine;
+ParticleEngine& particleEngine() {
+    static ParticleEngine engine;
     return engine;
 }
 
@@ -49,13 +49,14 @@ Engine& engine() {
 // root of the game's display tree.
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
-    Engine& state = engine();
+    ParticleEngine& state = particleEngine();
     if (root == state.root.get()) return; // nothing has changed
 
     // The game only listens to the root while effects are running. In this case, listen to the new root from now on.
     const bool areEffectsRunning = !state.activeParticlePacks.empty();
     if (areEffectsRunning && state.root) state.root->off(state.frameListener);
-    if (areEffectsRunning && root) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    if (areEffectsRunning && root)
+        state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentCallbackOwner(), onFrame);
 
     state.root = root;
     state.textures.clear(); // the next effect loads the particles' pictures again
@@ -68,8 +69,8 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     if (isPaused) return;
 
     // The root sends the events that move the particles. Without a root, there are no effects.
-    if (!engine().root) init(); // looks for the root
-    if (!engine().root) return;
+    if (!particleEngine().root) init(); // looks for the root
+    if (!particleEngine().root) return;
 
     const ParticlesPreset* const preset = ParticlesPreset::find(key);
     if (!preset) {
@@ -78,14 +79,15 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
     }
 
     // A pack contains all particles of one effect. Take an unused pack, fill it with new particles, and show it.
-    ParticlePackPtr pack = engine().takeParticlePack();
-    pack->setParam(*preset, engine().particleTexture(preset->particlesType), {std::trunc(x), std::trunc(y)}, rotation);
+    ParticlePackPtr pack = particleEngine().reuseOrCreatePack();
+    pack->setParam(*preset, particleEngine().particleTexture(preset->particlesType), {std::trunc(x), std::trunc(y)}, rotation);
     container.add(pack->drawBatch().sharedPointer());
 
     // If this is the only effect, start to listen. onFrame() then moves the particles in each game step.
-    if (engine().activeParticlePacks.empty())
-        engine().frameListener = engine().root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
-    engine().activeParticlePacks.push_back(std::move(pack));
+    if (particleEngine().activeParticlePacks.empty())
+        particleEngine().frameListener =
+            particleEngine().root->on(rt::DisplayObject::FRAME, rt::permanentCallbackOwner(), onFrame);
+    particleEngine().activeParticlePacks.push_back(std::move(pack));
 }
 
 // Called in each game step while effects are running. Moves all particles. A pack contains the particles of one effect.
@@ -93,15 +95,15 @@ void ParticleManager::onFrame() {
     if (isPaused) return;
 
     // Move the particles of each effect. If an effect has ended, keep its pack for a later effect.
-    std::vector<ParticlePackPtr>& packs = engine().activeParticlePacks;
+    std::vector<ParticlePackPtr>& packs = particleEngine().activeParticlePacks;
     for (ParticlePackPtr& pack : packs) {
         const bool hasEnded = !pack->doFrame();
-        if (hasEnded) engine().recycle(std::move(pack)); // leaves a null pointer in `packs`
+        if (hasEnded) particleEngine().recycle(std::move(pack)); // leaves a null pointer in `packs`
     }
     std::erase(packs, nullptr);
 
     // If no effect is left, stop listening. createParticles() adds the listener again.
-    if (packs.empty()) engine().root->off(engine().frameListener);
+    if (packs.empty()) particleEngine().root->off(particleEngine().frameListener);
 }
 
 } // namespace hollyfen

@@ -2,8 +2,8 @@
 
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/GuiEvent.h"
-#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
 
@@ -21,7 +21,7 @@ void BasePopUp::show() {
 // Called shortly after show(). Lets the pop-up appear in front of all other windows.
 void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
-    Shell::get().freezeAll();                              // disables touches on the map until the pop-up closes
+    GameApi::get().freezeAll();                            // disables touches on the map until the pop-up closes
 
     // Build the pop-up again if it no longer fits, for example because the screen was rotated.
     if (needsRebuild()) rebuildWindow();
@@ -96,7 +96,7 @@ void BasePopUp::removeFromScreen() {
     const bool wasTopmost = topmostPopup() == this; // true if no other pop-up was in front of it
 
     // Stop everything that moves the pop-up, and take it off the screen.
-    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    GameApi::get().applicationDispatcher().off(GameApi::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
@@ -118,7 +118,7 @@ void BasePopUp::onHideCompleteHandler() {
     const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this); // removes the pop-up from `createdDialogs()`, the list of all open windows
-    Shell::get().unfreezeAll();            // lets the map react to touches again
+    GameApi::get().unfreezeAll();          // lets the map react to touches again
 
     // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // A window that shows one line of text and closes by itself.
-class CustomPopup : public SingleDialog<CustomPopup> {
+class CustomPopup : public SingletonDialog<CustomPopup> {
 public:
     void showMessage(const std::string& text);
 

@@ -2,8 +2,8 @@
 
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/GuiEvent.h"
-#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "runtime/data/Guard.h"
@@ -26,28 +26,28 @@ namespace {
 constexpr double blockedRetryDelay = 100, wrongScreenRetryDelay = 3000;
 constexpr double shadeFadeSeconds = 0.5;
 
-struct Shared {
+struct SharedWindowParts {
     rt::SpritePtr layer;
     std::shared_ptr<rt::Quad> shade;
     std::shared_ptr<rt::Clock> clock;
 };
-Shared& sharedByAllWindows() {
-    static Shared all;
+SharedWindowParts& sharedWindowParts() {
+    static SharedWindowParts all;
     return all;
 }
 
 void onShadeAdded() {
     Log::add("[Dialog] onBlur");
-    Shell::get().onScreenDimmingChanged(true);
+    GameApi::get().onScreenDimmingChanged(true);
 }
 
 void onShadeRemoved() {
     Log::add("[Dialog] onUnBlur");
-    Shell::get().onScreenDimmingChanged(false);
+    GameApi::get().onScreenDimmingChanged(false);
 }
 
 bool areAllWindowsBlocked() {
-    return LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeldOnScreen() || Shell::get().blocksNewWindows();
+    return LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerKeptVisible() || GameApi::get().blocksNewWindows();
 }
 
 } // namespace
@@ -56,7 +56,7 @@ bool areAllWindowsBlocked() {
 
 // Returns the layer that contains all windows and the dark area behind them. Creates the layer if it does not exist.
 const rt::SpritePtr& Dialog::layer() {
-    rt::SpritePtr& layer = sharedByAllWindows().layer;
+    rt::SpritePtr& layer = sharedWindowParts().layer;
     if (!layer || layer->isDisposed()) {
         layer = rt::make<rt::Sprite>();
         layer->setName("dialogs");
@@ -66,11 +66,11 @@ const rt::SpritePtr& Dialog::layer() {
 }
 
 void Dialog::resizeLayer() {
-    if (sharedByAllWindows().layer) sharedByAllWindows().layer->setScale(Dim::guiScale);
+    if (sharedWindowParts().layer) sharedWindowParts().layer->setScale(Dim::guiScale);
 }
 
 rt::Clock& Dialog::tweenClock() {
-    std::shared_ptr<rt::Clock>& clock = sharedByAllWindows().clock;
+    std::shared_ptr<rt::Clock>& clock = sharedWindowParts().clock;
     if (!clock) clock = std::make_shared<rt::Clock>();
     rt::clock().add(clock); // does nothing if the global clock already runs this clock
     return *clock;
@@ -91,21 +91,21 @@ void Dialog::removeManualFromCreatedDialogs(const Dialog& dialog) {
 }
 
 void Dialog::cleanAll() {
-    if (sharedByAllWindows().shade) sharedByAllWindows().shade->removeFromParent();
+    if (sharedWindowParts().shade) sharedWindowParts().shade->removeFromParent();
 }
 
 void Dialog::clearQueue() {
     const DialogList windows = std::exchange(queue_, {}); // empty the queue first, because destruct() would show the next window
     for (const auto& window : windows)
-        if (window->state_ == WAITING) window->destruct();
+        if (window->state_ == WAITING_TO_SHOW) window->destruct();
 }
 
 void Dialog::hideAll() {
     Log::add("Hide All");
-    if (Shell::get().mustKeepWindowsOpen()) return;
+    if (GameApi::get().mustKeepWindowsOpen()) return;
     if (currentWindow_) currentWindow_->onCloseTriggeredHandler(); // as if the player had pressed the close button
     closeQueuedWindows();
-    Shell::get().onAllWindowsHidden();
+    GameApi::get().onAllWindowsHidden();
 }
 
 // Destroys the windows that have not appeared yet, and closes the windows that are open. The queue contains both kinds.
@@ -118,15 +118,15 @@ void Dialog::closeQueuedWindows() {
 
 // Returns the shade, the dark area behind the topmost window. All windows share it. Creates the shade if it does not exist.
 rt::Quad& Dialog::shade() {
-    std::shared_ptr<rt::Quad>& shade = sharedByAllWindows().shade;
+    std::shared_ptr<rt::Quad>& shade = sharedWindowParts().shade;
     if (!shade || shade->isDisposed()) {
         shade = rt::make<rt::Quad>(1, 1, 0x000000); // enlargeShade() later makes it larger than the screen
         shade->setName("shade");
         shade->setAlpha(SHADE_ALPHA);
 
         // Tell the game when the shade appears and disappears. The countdown of a level stops while the shade is visible.
-        shade->on(ADDED_TO_STAGE, rt::permanentOwner(), [] { onShadeAdded(); });
-        shade->on(REMOVED_FROM_STAGE, rt::permanentOwner(), [] { onShadeRemoved(); });
+        shade->on(ADDED_TO_STAGE, rt::permanentCallbackOwner(), [] { onShadeAdded(); });
+        shade->on(REMOVED_FROM_STAGE, rt::permanentCallbackOwner(), [] { onShadeRemoved(); });
     }
     return *shade;
 }
@@ -167,8 +167,8 @@ void Dialog::addTweedShadowHide() {
 
 void Dialog::onCreated() {
     Container::onCreated();
-    Shell::get().freezeAll();
-    Shell::get().applicationDispatcher().on(Shell::SCREEN_CLOSED, this, &Dialog::onScreenClosed);
+    GameApi::get().freezeAll();
+    GameApi::get().applicationDispatcher().on(GameApi::SCREEN_CLOSED, this, &Dialog::onScreenClosed);
     initBounds();
     initDialog();
 }
@@ -198,7 +198,7 @@ void Dialog::initDialog() {
     buttonClose_ = hasChild("close_button") ? findChild("close_button") : findChild("btnClose");
     const bool isInWindow = buttonClose_ && buttonClose_->parent();
     if (isInWindow) buttonClose_->parent()->add(buttonClose_->sharedPointer<>()); // move the button to the front
-    Shell::get().onWindowBuilt();
+    GameApi::get().onWindowBuilt();
 }
 
 void Dialog::show() { showLater(isAlwaysNextInQueue() ? QueuePlace::Second : QueuePlace::Last); }
@@ -210,7 +210,7 @@ void Dialog::showShifted() { showLater(QueuePlace::Second); }
 bool Dialog::prepareToShow() {
     const bool isFirstCall = state_ == CREATED;
     if (isFirstCall) {
-        state_ = WAITING; // from now on, the window waits until it can appear
+        state_ = WAITING_TO_SHOW; // from now on, the window waits until it can appear
         if (needsRebuild())
             rebuildWindow(); // for example because the screen was rotated; also calls fillLayout()
         else
@@ -228,7 +228,7 @@ void Dialog::showLater(QueuePlace place) {
 // Called shortly after show(). Lets the window appear, if possible. Windows appear one after the other, and wait in a queue until
 // it is their turn. `place`: the window's place in this queue.
 void Dialog::tryToShow(QueuePlace place) {
-    if (state_ != WAITING) return; // the window is already on the screen or closed
+    if (state_ != WAITING_TO_SHOW) return; // the window is already on the screen or closed
 
     // Some windows do not fit the current screen. For example, a window of the map must not interrupt a level. Such a window
     // waits until the player goes to another screen.
@@ -242,7 +242,7 @@ void Dialog::tryToShow(QueuePlace place) {
 
     // Put the window into the queue. If other windows are before it, it appears when they have closed.
     const bool isItsTurn = enterQueue(place);
-    if (isItsTurn) appearAndNotify();
+    if (isItsTurn) openNow();
 }
 
 void Dialog::tryToShowLater(QueuePlace place, double milliseconds) {
@@ -251,7 +251,7 @@ void Dialog::tryToShowLater(QueuePlace place, double milliseconds) {
 
 bool Dialog::canAppearOnCurrentScreen() const {
     // A window from the map must not interrupt a level that the player has started in the meantime.
-    const bool wouldInterruptLevel = isBuiltForOldScreen_ && Shell::get().isPlaying();
+    const bool wouldInterruptLevel = isBuiltForOldScreen_ && GameApi::get().isPlaying();
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
@@ -277,7 +277,7 @@ bool Dialog::enterQueue(QueuePlace place) {
 
 // Called when it is this window's turn to appear. Lets the window slide in, and tells the window itself and the rest of the game
 // about it.
-void Dialog::appearAndNotify() {
+void Dialog::openNow() {
     // Until the window has slid in, the screen must not rotate, and the window ignores touches.
     Dim::autoOrient = false;
     setTouchable(false);
@@ -292,7 +292,7 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // the subclass has destroyed the window
 
     // Tell the rest of the game.
-    Shell::get().onWindowShown();                    // disables touches on the map behind the window
+    GameApi::get().onWindowShown();                  // disables touches on the map behind the window
     if (!isClosingOrClosed()) currentWindow_ = this; // the open window, unless the subclass has closed it
     addManualToCreatedDialogs(*this);                // the list of all visible windows, even if they are closing
 }
@@ -319,7 +319,7 @@ void Dialog::appear() {
 }
 
 void Dialog::listenToResize() {
-    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
+    GameApi::get().applicationDispatcher().on(GameApi::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
 }
 
 rt::Point Dialog::centredPosition(const rt::Rect& bounds) {
@@ -401,7 +401,7 @@ void Dialog::hideForced() {
 }
 
 void Dialog::onScreenClosed() {
-    const bool hasNotAppearedYet = state_ == CREATED || state_ == WAITING;
+    const bool hasNotAppearedYet = state_ == CREATED || state_ == WAITING_TO_SHOW;
     if (!hasNotAppearedYet) return;
     if (closesWithScreen())
         destruct();
@@ -424,7 +424,7 @@ void Dialog::onHideCompleteHandler() {
 
     // Tell the game that the window has closed. If one of the following functions throws an exception, runGuarded() logs it, and
     // the next steps still run.
-    rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
+    rt::runGuarded("closing a window", [this] { GameApi::get().onWindowClosed(className()); });
     leaveScreen(); // also removes the window from the queue, so that the next window becomes the first
 
     // Call `onHideComplete`, a function that the creator of the window may have set. Set it to null first, so that it is called
@@ -442,13 +442,13 @@ void Dialog::leaveScreen() {
     removeFromParent();
     std::erase(queue_, sharedPointer<Dialog>());
     returnToWindowBehind();
-    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    GameApi::get().applicationDispatcher().off(GameApi::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
 // Called when this window no longer covers the map. Enables touches on the map, and starts its postponed updates.
 void Dialog::unfreezeMap() {
     removeManualFromCreatedDialogs(*this); // the map is not updated while the list `createdDialogs()` contains a window
-    if (unfreezesMap_) Shell::get().unfreezeAll();
+    if (unfreezesMap_) GameApi::get().unfreezeAll();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
 }
 
@@ -471,7 +471,7 @@ void Dialog::onWindowInFrontClosed() {
 void Dialog::showNextInQueue() {
     if (queue_.empty()) return;
     const auto next = queue_.front();
-    if (next->state_ == WAITING) next->show();
+    if (next->state_ == WAITING_TO_SHOW) next->show();
     Log::add("[Dialog] queue:", queue_.size());
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
@@ -480,7 +480,7 @@ void Dialog::showNextInQueue() {
 // rebuilt before it can appear.
 bool Dialog::needsRebuild() const {
     const std::string neededLayout = parseUIClass(); // may be different since the screen was rotated
-    const bool hasWrongLayout = layoutRecord_ && !neededLayout.empty() && neededLayout != layoutRecord_->classPath;
+    const bool hasWrongLayout = layout_ && !neededLayout.empty() && neededLayout != layout_->classPath;
     return isBuiltForOldScreen_ || hasWrongLayout;
 }
 
@@ -576,12 +576,12 @@ void Dialog::letOtherWindowsGoFirst() {
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     const bool hasClosed = state_ == HIDDEN;
-    if (isParsed_) hasClosed ? removeFromLists() : closeImmediately();
+    if (isParsed_) hasClosed ? removeFromWindowLists() : closeImmediately();
     Container::destruct();
 }
 
 // Removes the window from the list of open windows, and from the queue.
-void Dialog::removeFromLists() {
+void Dialog::removeFromWindowLists() {
     removeManualFromCreatedDialogs(*this);
     std::erase(queue_, sharedPointer<Dialog>());
 }
@@ -590,7 +590,7 @@ void Dialog::removeFromLists() {
 void Dialog::closeImmediately() {
     const bool wasFirstInQueue = isFirstInQueue();
     state_ = HIDDEN;
-    removeFromLists();
+    removeFromWindowLists();
 
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
@@ -604,7 +604,7 @@ void Dialog::closeImmediately() {
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {
-    if (createdDialogs_.empty() && queue_.empty()) Shell::get().unfreezeAll();
+    if (createdDialogs_.empty() && queue_.empty()) GameApi::get().unfreezeAll();
 }
 
 Dialog::~Dialog() {

@@ -17,12 +17,12 @@ class Dialog : public Container {
 public:
     // The states of a window, in the order in which it passes through them:
     // - CREATED: `show` has not been called
-    // - WAITING: `show` was called, but the window is not on the screen yet
+    // - WAITING_TO_SHOW: `show` was called, but the window is not on the screen yet
     // - SHOWING: the window slides in
     // - SHOWED: the window is open
     // - HIDING: the window slides out
     // - HIDDEN: the window has closed and is being destroyed
-    enum State { CREATED, WAITING, SHOWING, SHOWED, HIDING, HIDDEN };
+    enum State { CREATED, WAITING_TO_SHOW, SHOWING, SHOWED, HIDING, HIDDEN };
     using DialogList = std::vector<std::shared_ptr<Dialog>>;
     static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has appeared or was rebuilt
     static constexpr const char* GIZMO = "gizmo";                 // name of the child that marks the window's bounds
@@ -139,7 +139,7 @@ private:
     void tryToShow(QueuePlace place);
     void tryToShowLater(QueuePlace place, double milliseconds);
     bool canAppearOnCurrentScreen() const;
-    void appearAndNotify(); // lets the window slide in and tells the game about it
+    void openNow(); // lets the window slide in and tells the game about it
     void startSlidingIn() { setStartDefaultPosAndTween(); }
     void moveToMiddleOfScreen();
     void listenToResize();
@@ -155,7 +155,7 @@ private:
     void showRebuiltContent();
     bool isFirstInQueue() const { return !queue_.empty() && queue_.front().get() == this; }
     void letOtherWindowsGoFirst(); // leaves the queue, if the window is in it
-    void removeFromLists();
+    void removeFromWindowLists();
     void closeImmediately();
 
     static inline DialogList queue_, createdDialogs_;

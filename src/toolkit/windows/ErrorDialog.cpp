@@ -1,7 +1,7 @@
 #include "toolkit/windows/ErrorDialog.h"
 
 #include "base/Dim.h"
-#include "base/Shell.h"
+#include "base/GameApi.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Json.h"
@@ -43,7 +43,7 @@ private:
 };
 
 std::shared_ptr<ErrorBox> errorBox;
-rt::DisplayPtr shade;
+rt::DisplayObjectPtr shade;
 
 void onResize() {
     errorBox->fitToScreen();
@@ -63,7 +63,7 @@ void ErrorDialog::showError() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow(); // hides the loading screen
     Log::i("ErrorDialog::showError");
     Log::i(rt::json::write(errorData));
-    Shell::get().freezeAll(); // disables touches on the map
+    GameApi::get().freezeAll(); // disables touches on the map
 
     // Create the message and the dark area behind it, unless an earlier error is already shown.
     if (!isShown()) {
@@ -72,7 +72,7 @@ void ErrorDialog::showError() {
         errorBox = rt::make<ErrorBox>();
         errorBox->setAlpha(0);
         rt::clock().tween(errorBox.get(), 0.5).alphaTo(1); // fades in
-        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, errorBox.get(), [] { onResize(); });
+        GameApi::get().applicationDispatcher().on(GameApi::RESIZE_RECALCULATION_COMPLETE, errorBox.get(), [] { onResize(); });
     }
 
     // Put both in front of the whole game, and write the text.

@@ -5,9 +5,9 @@
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/GuiEvent.h"
 #include "base/NetworkEvent.h"
-#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
@@ -48,7 +48,7 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
 // Forgets which requests need the spinner.
 void LevelLoadingPanel::forgetAllRequests() {
     superImmortal = false;
-    spinnerHolderCount_ = 0;
+    spinnerRequestCount_ = 0;
 }
 
 // Creates the loading screen, which is invisible at first. The other part of this panel is the spinner, a rotating wait symbol.
@@ -68,7 +68,7 @@ void LevelLoadingPanel::onCreated() {
     // its atlas, and has the same name as the atlas. createContent() later adds the pictures to the loading screen.
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
-    title_ = rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture);
+    title_ = rt::make<rt::Picture>(UIParser::loadLayoutRecord(titleLayout)->texture);
 }
 
 void LevelLoadingPanel::onLangReady() {
@@ -93,13 +93,13 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entran
     if (onScreen) return;
 
     // Until the loading screen disappears, the player cannot touch the game, and the screen does not rotate.
-    Shell::get().freezeAll();
+    GameApi::get().freezeAll();
     onScreen = true;
     Dim::autoOrient = false;
 
-    // Show the loading screen. onGameCovered() then calls `callback`.
+    // Show the loading screen. onLoadingScreenShown() then calls `callback`.
     fillLoadingScreen();
-    slideIn(entrance, [this, callback = std::move(callback), timeout] { onGameCovered(callback, timeout); });
+    slideIn(entrance, [this, callback = std::move(callback), timeout] { onLoadingScreenShown(callback, timeout); });
 }
 
 // Called just before the loading screen appears. Adds the background, the title and the text "Loading".
@@ -127,11 +127,11 @@ void LevelLoadingPanel::slideIn(Entrance entrance, std::function<void()> atEnd) 
 }
 
 // Called when the loading screen covers the game. `callback` then prepares the next screen. It is called after `delayFrames`.
-void LevelLoadingPanel::onGameCovered(const std::function<void()>& callback, int delayFrames) {
+void LevelLoadingPanel::onLoadingScreenShown(const std::function<void()>& callback, int delayFrames) {
     TimeoutUtil::callAfterFrames(this, 1, [this] { dispatch(WAS_SHOWN); });
     if (!callback) return;
     if (delayFrames > 0)
-        TimeoutUtil::callAfterFrames(rt::permanentOwner(), delayFrames, callback);
+        TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), delayFrames, callback);
     else
         callback();
 }
@@ -155,14 +155,14 @@ void LevelLoadingPanel::startHiding() {
     if (!onScreen || isHiding_) return; // not shown, or already sliding out
     isHiding_ = true;
 
-    Dim::autoOrient = true;     // the screen may rotate again
-    letWindowsAppearSoon();     // dialogs had to wait until now
-    slideOut();                 // begins after half a second
-    Shell::get().unfreezeAll(); // lets the player touch the game again
+    Dim::autoOrient = true;       // the screen may rotate again
+    allowDialogsAgain();          // dialogs had to wait until now
+    slideOut();                   // begins after half a second
+    GameApi::get().unfreezeAll(); // lets the player touch the game again
 }
 
 // While `onScreen` is true, all windows wait. The next window may already appear shortly before the loading screen slides out.
-void LevelLoadingPanel::letWindowsAppearSoon() {
+void LevelLoadingPanel::allowDialogsAgain() {
     constexpr int delayFrames = 10;
     const auto endWaiting = [] { onScreen = false; };
     // If the back key could cancel this call, all windows would wait forever.
@@ -235,11 +235,11 @@ void LevelLoadingPanel::layOut() {
 }
 
 void LevelLoadingPanel::listenToResize() {
-    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
+    GameApi::get().applicationDispatcher().on(GameApi::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
 }
 
 void LevelLoadingPanel::stopListeningToResize() {
-    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    GameApi::get().applicationDispatcher().off(GameApi::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
 void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(sharedPointer<LevelLoadingPanel>()); }
@@ -281,7 +281,7 @@ void LevelLoadingPanel::createSpinner() {
     rt::clock().tween(shade_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(shadeAlpha);
 
     // Put the spinner in the middle of the screen, in front of the shade. The picture is a square, and its pivot is its centre.
-    spinner_ = rt::make<rt::Picture>(UIParser::acquireRecord(spinnerLayout)->texture);
+    spinner_ = rt::make<rt::Picture>(UIParser::loadLayoutRecord(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
@@ -299,7 +299,7 @@ void LevelLoadingPanel::destroySpinner() {
     shade_.reset();
     spinner_->dispose();
     spinner_.reset();
-    UIParser::releaseRecord(spinnerLayout);
+    UIParser::releaseLayout(spinnerLayout);
 }
 
 // Starts the timer that hides the spinner after seven seconds, unless this timer is already running.
@@ -313,7 +313,7 @@ void LevelLoadingPanel::onHideTimer() {
     clearHideTimer();
     if (!isSpinnerShown() || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
     hideWithoutCook();
-    Shell::get().refreshLoginPanel();
+    GameApi::get().refreshLoginPanel();
 }
 
 // Called when a request has ended. Hides the spinner, unless another request still needs it. "Without cook" means: without the
@@ -323,7 +323,7 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalAction action) {
                          isSpinnerShown(), action == discardSuperImmortal, superImmortal));
     // A "super immortal" spinner stays until hideSuperImmortalSpinner() is called, or until a request discards it.
     const bool isImmortal = superImmortal && action != discardSuperImmortal;
-    if (isSpinnerShown() && !isImmortal && !isSpinnerHeldOnScreen()) hideSpinner();
+    if (isSpinnerShown() && !isImmortal && !isSpinnerKeptVisible()) hideSpinner();
 }
 
 // Called when no request needs the spinner any more. The spinner is a rotating wait symbol. While it is shown, the player cannot
@@ -364,15 +364,16 @@ void LevelLoadingPanel::hideSuperImmortalSpinner() {
     hideWithoutCook();
 }
 
-// The spinner stays until releaseSpinner() was called as often as holdSpinnerOnScreen().
-void LevelLoadingPanel::holdSpinnerOnScreen() {
-    ++spinnerHolderCount_;
+// The spinner stays until allowSpinnerToHide() was called as often as keepSpinnerVisible().
+void LevelLoadingPanel::keepSpinnerVisible() {
+    ++spinnerRequestCount_;
     showWithoutCook(SpinnerTimeout::None);
 }
 
-void LevelLoadingPanel::releaseSpinner() {
-    // If the panel was created again before releaseSpinner(), `spinnerHolderCount_` is already 0. It must not become negative.
-    spinnerHolderCount_ = std::max(0, spinnerHolderCount_ - 1);
+void LevelLoadingPanel::allowSpinnerToHide() {
+    // If the panel was created again before allowSpinnerToHide(), `spinnerRequestCount_` is already 0. It must not become
+    // negative.
+    spinnerRequestCount_ = std::max(0, spinnerRequestCount_ - 1);
     hideWithoutCook();
 }
 

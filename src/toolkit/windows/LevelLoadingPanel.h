@@ -19,7 +19,7 @@ namespace hollyfen {
 // - normal spinner: until hideWithoutCook() is called, but at most seven seconds
 // - SpinnerTimeout::None: until hideWithoutCook() is called
 // - `superImmortal` spinner: until hideSuperImmortalSpinner() is called
-// - held spinner: until releaseSpinner() was called as often as holdSpinnerOnScreen()
+// - held spinner: until allowSpinnerToHide() was called as often as keepSpinnerVisible()
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -53,10 +53,10 @@ public:
     void hideWithoutCook(SuperImmortalAction action = keepSuperImmortalSpinner);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Also disable the back key, for example during a purchase. Each `holdSpinnerOnScreen` needs a `releaseSpinner`.
-    void holdSpinnerOnScreen();
-    void releaseSpinner();
-    static bool isSpinnerHeldOnScreen() { return spinnerHolderCount_ > 0; }
+    // Also disable the back key, for example during a purchase. Each `keepSpinnerVisible` needs a `allowSpinnerToHide`.
+    void keepSpinnerVisible();
+    void allowSpinnerToHide();
+    static bool isSpinnerKeptVisible() { return spinnerRequestCount_ > 0; }
 
 protected:
     void onCreated() override;
@@ -65,9 +65,9 @@ private:
     static void setSpinnerShown(bool isShown) { shownWithoutCook = isShown; } // only changes the value of isSpinnerShown()
     void fillLoadingScreen();
     void slideIn(Entrance entrance, std::function<void()> atEnd);
-    void onGameCovered(const std::function<void()>& callback, int delayFrames);
+    void onLoadingScreenShown(const std::function<void()>& callback, int delayFrames);
     void startHiding();
-    void letWindowsAppearSoon();
+    void allowDialogsAgain();
     void slideOut();
     bool isLoadingScreenShown() const { return onScreen && !isHiding_; } // false as soon as it slides out
     void removeFromStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
@@ -86,7 +86,7 @@ private:
     void destroySpinner();
     void destroySpinnerUnlessShownAgain();
 
-    static inline int spinnerHolderCount_ = 0;
+    static inline int spinnerRequestCount_ = 0;
     bool isHiding_ = false; // true while the loading screen slides out
     std::shared_ptr<rt::Tween> slideOutTween_;
     std::shared_ptr<rt::Text> loadingTextField_;
@@ -94,7 +94,7 @@ private:
     rt::SpritePtr loadingScreen_;
     rt::PicturePtr landscape_, portrait_, title_;
     std::shared_ptr<rt::Quad> shade_;
-    rt::DisplayPtr spinner_;
+    rt::DisplayObjectPtr spinner_;
     rt::TimerId hideTimer_ = 0;
 };
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // A window that shows a message with a title and an OK button. Each call of `showMessage` opens a separate window.
-class MessageDialog : public SingleDialog<MessageDialog> {
+class MessageDialog : public SingletonDialog<MessageDialog> {
 public:
     void showMessage(const std::string& title = {}, const std::string& text = {}, std::function<void()> onOk = {},
                      std::function<void()> onClose = {});

@@ -2,8 +2,8 @@
 
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
+#include "base/GameApi.h"
 #include "base/NetworkEvent.h"
-#include "base/Shell.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/Translit.h"
 #include "base/log/Log.h"
@@ -36,7 +36,7 @@ void NotificationToaster::show(const std::string& message, const std::string& ma
     if (isShown_ && ifBusy == IfBusy::KeepOld) return;
     isShown_ = true;
     // If the size of the screen changes, onResize() adapts the banner.
-    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
+    GameApi::get().applicationDispatcher().on(GameApi::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
 
     // Write the message, and show its mark.
     textKey_ = textKey; // updateText() translates the message again if the player changes the language

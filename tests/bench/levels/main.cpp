@@ -1,7 +1,7 @@
 #include "LevelFiles.h"
 #include "Plot.h"
 #include "Project.h"
-#include "Selection.h"
+#include "LevelFilter.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/app/Process.h"
@@ -24,7 +24,7 @@ constexpr const char* usage =
     "Without arguments, measures all levels and draws the diagram art/sheets/win_rates.svg.\n";
 
 struct Task {
-    levelcheck::Selection selection;
+    levelcheck::LevelFilter selection;
     MeasureOptions measureOptions;
     int jobs = int(std::thread::hardware_concurrency());
     std::string plotFile;
@@ -54,7 +54,7 @@ Task readTask(const std::vector<std::string>& words) {
 
 [[noreturn]] void measureAndExit(const rt::Value& record, const Aim& aim, const MeasureOptions& trial, Measurement& result) {
     rt::App::Options options;
-    options.mode = rt::Renderer::Mode::None;
+    options.renderMode = rt::Renderer::RenderMode::None;
     options.wallClockFollowsGameTime = true;
     options.storageFolder = scratchPath("levelbench");
     setenv("SDL_AUDIODRIVER", "none", 1);

@@ -17,12 +17,12 @@ struct LevelDialogTest : WorldTest {
     std::vector<std::string> reportedResults;
 
     LevelDialogTest() {
-        BubbleLog::lineListener = [this](const std::string& line) {
+        BubbleLog::logLineListener = [this](const std::string& line) {
             if (line.starts_with("report "))
                 reportedResults.push_back(line.substr(7, line.find(' ', 7) - 7) + line.substr(line.rfind(' ')));
         };
     }
-    ~LevelDialogTest() override { BubbleLog::lineListener = nullptr; }
+    ~LevelDialogTest() override { BubbleLog::logLineListener = nullptr; }
 
     void waitUntil(const std::function<bool()>& condition, const std::string& what) {
         for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);

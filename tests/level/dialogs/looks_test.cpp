@@ -19,7 +19,7 @@ struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const ch
     const char* const screenshotFolder = std::getenv("HOLLYFEN_SHOTS");
 
     LevelWindowLayout() {
-        if (screenshotFolder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+        if (screenshotFolder) driver.options.renderMode = rt::Renderer::RenderMode::Offscreen;
         driver.options.width = 540, driver.options.height = 960;
     }
     void checkAllWindows(
@@ -57,7 +57,7 @@ INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangMan
 using LevelWindowsForGuests = LevelWindowLayout;
 
 TEST_F(LevelWindowsForGuests, HideFriendsWhenLoginIsUnavailable) {
-    driver.fakeDevice.social->isSupported = false;
+    driver.fakeDevice.socialNetwork->isSupported = false;
     startAsGuest(17, 120);
     checkAllWindows("guest", [this] {
         for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
@@ -78,7 +78,7 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
     goToMap();
     driver.resize(1920, 1080);
     const auto setOnline = [this](bool on) {
-        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.setNetwork(on ? rt::NetworkAccess::Loopback : rt::NetworkAccess::Off);
         driver.run(12);
     };
     for (const bool online : {true, false}) {
@@ -88,7 +88,7 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
         const LevelInfoDialog& window = waitForWindow<LevelInfoDialog>();
         driver.run(1);
         for (int turn = 0; turn < 3; ++turn) {
-            const rt::Point middle = window.convertPoint(window.Dialog::dialogBounds().centre(), rt::stage());
+            const rt::Point middle = window.localToOther(window.Dialog::dialogBounds().centre(), rt::stage());
             const rt::Point aside = middle - rt::Point{Dim::pixelWidth / 2.0, Dim::pixelHeight / 2.0};
             EXPECT_EQ(driver.find("topFriends") != nullptr, online) << "after " << turn << " rotations of the screen";
             EXPECT_EQ(aside.length() > 100, online) << "after " << turn << " rotations of the screen";
@@ -129,12 +129,12 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     for (const auto& [window, button, picture, counted] : cases) {
         SCOPED_TRACE(window);
         world.forgetRequests();
-        driver.fakeDevice.social->calls.clear();
+        driver.fakeDevice.socialNetwork->calls.clear();
         open(window);
         driver.press(button);
         driver.run(8); // long enough for the loading panel that appears after the results of a boss level
         std::string posted, heard;
-        for (const auto& [function, arguments] : driver.fakeDevice.social->calls)
+        for (const auto& [function, arguments] : driver.fakeDevice.socialNetwork->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);
         for (const world::Request& request : world.requests("partner"))
             if (request.query["event"] == "post") heard += request.query["type"];
@@ -143,7 +143,7 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
         EXPECT_EQ(heard, counted);
         EXPECT_EQ(boasts(), window == "results" ? "1" : "");
     }
-    driver.fakeDevice.social->presetResults.set("showFeedDialog", "cancel");
+    driver.fakeDevice.socialNetwork->presetResults.set("showFeedDialog", "cancel");
     open("results");
     driver.press("btnShare");
     driver.run(45);

@@ -34,7 +34,7 @@
 #include "play/TestLevel.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
-#include "server/SaveRecord.h"
+#include "server/PlayerSave.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "shop/ShopDialogMobile.h"
@@ -208,7 +208,7 @@ TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsBeingUsed) {
     world.setServerCondition({world::Condition::Late, 5}, "game");
     driver.press("use_button");
     driver.run(4);
-    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeldOnScreen());
+    EXPECT_TRUE(LevelLoadingPanel::isSpinnerKeptVisible());
     EXPECT_THROW(driver.touchPoint("ask_button"), drive::ActionError);
     driver.run(4);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
@@ -388,7 +388,7 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     startAsGuest(13);
     // The player has logged in before, so the connect button starts the login without showing another dialog first.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
-    driver.fakeDevice.social->presetResults.set("login", "silent");
+    driver.fakeDevice.socialNetwork->presetResults.set("login", "silent");
     replaceLevel(12, Game::ON_QUEST, true);
     goToMap();
     for (const bool lost : {true, false}) {
@@ -409,7 +409,7 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     world::openFacebookSession(world);
-    driver.fakeDevice.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds after the timeout
+    driver.fakeDevice.socialNetwork->dispatch(FacebookModule::LOGGED_IN); // the login succeeds after the timeout
     driver.run(3);
     EXPECT_TRUE(PellSocApi::isFb());
 }
@@ -526,12 +526,12 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     playToTheEnd();
     ASSERT_EQ(waitForWindow<LastChance>().getChild("rightPanel").isVisible(), network != "vkm");
     if (network == "vkm") return;
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(12);
     driver.press("ask_button");
     driver.run(0.5);
     EXPECT_TRUE(showsText("No network connection") && LastChance::isOnScreen());
-    driver.setNetwork(rt::Network::Loopback);
+    driver.setNetwork(rt::NetworkAccess::Loopback);
     driver.run(12);
     world.forgetRequests();
     const rt::Point ask = driver.touchPoint("ask_button");
@@ -574,7 +574,7 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
 }
 
 TEST_F(LevelDialogs, LoginButtonsAreHiddenWhenLoginIsUnavailable) {
-    driver.fakeDevice.social->isSupported = false;
+    driver.fakeDevice.socialNetwork->isSupported = false;
     startAsGuest(16);
     replaceLevel(16, Game::ON_QUEST, true);
     goToMap();
@@ -633,7 +633,7 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
         myAccount()["user"].set("life", 0);
         myAccount()["user_boosters"].clear();
         world::giveItem(myAccount(), item, 1);
-        Connection::parseResponse(SaveRecord::selectMembers(myAccount(), {"user", "user_boosters"}));
+        Connection::parseResponse(PlayerSave::selectMembers(myAccount(), {"user", "user_boosters"}));
         enterLevel();
         for (const char* const next : {"ok_button", "close_button"}) {
             driver.pressKey("back");
@@ -860,7 +860,7 @@ TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
     driver.press("12");
     waitForWindow<LevelInfoDialog>();
     driver.run(1);
-    driver.setNetwork(rt::Network::Off);
+    driver.setNetwork(rt::NetworkAccess::Off);
     driver.run(12);
     driver.resize(1920, 1080);
     driver.run(1);

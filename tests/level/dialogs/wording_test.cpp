@@ -26,7 +26,7 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
     };
     for (const auto& [gifts, expected] : cases) {
         const GiftWording words = GiftWording::of(parseJson(gifts));
-        EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
+        EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.pictureName), expected);
     }
 
     // In Russian, the game shortens the words "на срок" ("for a period") to the first two letters, "на". Each of these letters

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "data/FieldMeasures.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"

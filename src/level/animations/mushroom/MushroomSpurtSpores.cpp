@@ -1,7 +1,7 @@
 #include "level/animations/mushroom/MushroomSpurtSpores.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 

@@ -1,7 +1,7 @@
 #include "level/animations/powers/Lightning.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
@@ -72,11 +72,11 @@ Lightning::Lightning(BubblePosition emitter, std::vector<BubblePosition> targets
     // The lightning reaches the nearest targets first.
     std::ranges::stable_sort(targets, {}, [&](BubblePosition at) { return distance(emitter, at); });
 
-    // It jumps to each target from the nearest cell that it has already reached. Store each jump in `links_`.
+    // It jumps to each target from the nearest cell that it has already reached. Store each jump in `cellLinks_`.
     std::vector<BubblePosition> reached{emitter};
     for (const BubblePosition target : targets) {
         const auto nearest = std::ranges::min_element(reached, {}, [&](BubblePosition at) { return distance(at, target); });
-        links_.push_back({*nearest, target});
+        cellLinks_.push_back({*nearest, target});
         reached.push_back(target);
     }
 }
@@ -86,7 +86,7 @@ void Lightning::strike(BubbleField& field) {
     setTouchable(false);
 
     // Draw each jump, and leave sparks on the piece that was struck. A frozen piece gets no sparks.
-    for (const Link& link : links_) {
+    for (const Link& link : cellLinks_) {
         drawSpark(link);
         const BubbleCell& struck = field.getCellByPosition(link.to);
         if (struck.ball() && !struck.isFrozen()) addChargeSparks(*struck.ball());

@@ -25,7 +25,7 @@ private:
     void drawSpark(const Link& link);
     void flicker(); // called in every game step
 
-    std::vector<Link> links_;
+    std::vector<Link> cellLinks_;
     std::vector<rt::PicturePtr> sparks_;
 };
 

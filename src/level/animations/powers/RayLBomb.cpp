@@ -32,7 +32,7 @@ void RayLBomb::spread() {
     // The first picture has the colour of the bomb.
     const auto body = rt::make<rt::Picture>(textureNamed("L-Bomb/L_ray"));
     body->setAlpha(bodyAlpha);
-    body->setFilter(getMatrixFilter(vegetable_));
+    body->setFilter(getMatrixFilter(vegetableType_));
     growAndFade(body, lengthInCells_, GROW_TIME, bodyFadeSeconds);
 
     // The second picture is a bright light in front of the first. It reaches one cell farther.

@@ -9,12 +9,12 @@ namespace hollyfen {
 class RayLBomb : public Vine {
 public:
     static constexpr double GROW_TIME = 0.28; // seconds that every ray needs to grow, whatever its length
-    RayLBomb(int cells, int vegetable) : Vine(cells), vegetable_(vegetable) {}
+    RayLBomb(int cells, int vegetable) : Vine(cells), vegetableType_(vegetable) {}
     static rt::FilterPtr getMatrixFilter(int vegetable);
     void spread() override;
 
 private:
-    int vegetable_;
+    int vegetableType_;
 };
 
 } // namespace hollyfen

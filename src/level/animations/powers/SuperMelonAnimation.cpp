@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/GroundShake.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
@@ -18,9 +18,9 @@ namespace {
 constexpr double secondsBetweenStrikes = 0.5;
 constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
 // The factor by which the first strike enlarges the screen, and the increase of this factor with each further strike.
-constexpr double firstShakeScale = 1.1, shakeScaleStep = 0.05;
-constexpr double crackFadeSeconds = 0.5, dustRiseSeconds = 0.1, dustSettleSeconds = 0.5;
-constexpr int firstDustScale = 2;                 // increases by 1 with each further strike
+constexpr double minShakeScale = 1.1, shakeScaleStep = 0.05;
+constexpr double crackFadeSeconds = 0.5, dustAppearSeconds = 0.1, dustFadeSeconds = 0.5;
+constexpr int minDustScale = 2;                   // increases by 1 with each further strike
 constexpr int millisecondsAfterLastStrike = 1000; // in this time, the crack and the dust fade
 
 } // namespace
@@ -81,7 +81,7 @@ void SuperMelonAnimation::strike(int number) {
 
     // Throw the pieces into the air, shake the screen and let the ground crack. Each strike is stronger than the one before.
     const bool anyPieceJumps = throwPiecesUp(number);
-    shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
+    shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), minShakeScale + shakeScaleStep * number);
     crackGround(number);
 
     if (!isLast) return;
@@ -136,9 +136,9 @@ void SuperMelonAnimation::crackGround(int strikeNumber) {
     // Let the dust appear quickly. Then it spreads and fades. Each strike raises a larger cloud of dust.
     clock.removeTweens(dust_.get());
     dust_->setScale(1);
-    const int dustScale = firstDustScale + strikeNumber;
-    clock.tween(dust_.get(), dustRiseSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete([&clock, dust = dust_.get(), dustScale] {
-        clock.tween(dust, dustSettleSeconds).alphaTo(0).scaleTo(dustScale);
+    const int dustScale = minDustScale + strikeNumber;
+    clock.tween(dust_.get(), dustAppearSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete([&clock, dust = dust_.get(), dustScale] {
+        clock.tween(dust, dustFadeSeconds).alphaTo(0).scaleTo(dustScale);
     });
 }
 

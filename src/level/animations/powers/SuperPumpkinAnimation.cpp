@@ -20,7 +20,7 @@ namespace {
 
 constexpr int bonusPerPiece = 3;
 constexpr int spellIntervalMilliseconds = 700, blessingDelayMilliseconds = 200,
-              noVegetablesDelayMilliseconds = 100; // milliseconds
+              endDelayMilliseconds = 100; // milliseconds
 
 constexpr double riseSeconds = 0.7, staySeconds = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
@@ -31,17 +31,17 @@ constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double minRiseHeight = 30, riseHeightRange = 50;
 constexpr double maxRotation = std::numbers::pi / 12;
 
-struct MagicWord {
+struct SpellText {
     int type;
     const char* textKey;
     rt::Color glowColor;
 };
-constexpr MagicWord magicWords[] = {
+constexpr SpellText spellTexts[] = {
     {BallType::PEPPER, "spellwordpepper"_text, 0x5993ff},       {BallType::WATERMELON, "spellwordwatermelon"_text, 0x3f9c27},
     {BallType::PUMPKIN, "spellwordpumpkin"_text, 0xff9732},     {BallType::TOMATO, "spellwordtomato"_text, 0xfe4210},
     {BallType::AUBERGINE, "spellwordaubergine"_text, 0x9364c3}, {BallType::MELON, "spellwordmelon"_text, 0xceaa24},
 };
-constexpr MagicWord defaultMagicWord{0, "spellworddefault"_text, 0x000000};
+constexpr SpellText defaultSpellText{0, "spellworddefault"_text, 0x000000};
 
 bool canGetBonus(int type) { return levelTargets().checkTypeForExtraValue(type); }
 
@@ -49,8 +49,8 @@ bool canGetBonus(int type) { return levelTargets().checkTypeForExtraValue(type);
 // vegetable, and a magic word to the right of it.
 rt::SpritePtr makeSpellView(int type) {
     // Find the magic word and its colour.
-    const auto found = std::ranges::find(magicWords, type, &MagicWord::type);
-    const MagicWord& spell = found == std::end(magicWords) ? defaultMagicWord : *found;
+    const auto found = std::ranges::find(spellTexts, type, &SpellText::type);
+    const SpellText& spell = found == std::end(spellTexts) ? defaultSpellText : *found;
 
     // Add the picture of the vegetable.
     const auto view = rt::make<rt::Sprite>();
@@ -81,20 +81,20 @@ void SuperPumpkinAnimation::defineVulnerableItems() {
 // Called when a super pumpkin takes effect. Handles one type of vegetable after another. First, a "spell" appears: an icon with a
 // magic word. Then comes the "blessing": from now on, each vegetable of this type counts as several vegetables.
 void SuperPumpkinAnimation::start() {
-    // Find the vegetables that get the blessing, and store them in `cellsForBonusByType_`.
+    // Find the vegetables that get the blessing, and store them in `remainingCellsByVegetable_`.
     sortAffectedTargetsByType();
 
     // If there are none, end the animation after a short pause.
-    if (cellsForBonusByType_.empty()) {
-        rt::timers().afterMilliseconds(noVegetablesDelayMilliseconds, this, [this] { reportCompletionAndShutDown(); });
+    if (remainingCellsByVegetable_.empty()) {
+        rt::timers().afterMilliseconds(endDelayMilliseconds, this, [this] { reportCompletionAndShutDown(); });
         return;
     }
 
     // Plan the spell and the blessing for each type. The blessing comes while the spell is still rising.
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
-    remainingSpellCount_ = int(cellsForBonusByType_.size()); // the animation ends when all spells have disappeared
-    int spellDelay = 0;                                      // milliseconds from now
-    for (const auto& [type, cells] : cellsForBonusByType_) {
+    remainingSpellCount_ = int(remainingCellsByVegetable_.size()); // the animation ends when all spells have disappeared
+    int spellDelay = 0;                                            // milliseconds from now
+    for (const auto& [type, cells] : remainingCellsByVegetable_) {
         rt::timers().afterMilliseconds(spellDelay, this, [this, type = type] { showSpellForType(type); });
         rt::timers().afterMilliseconds(spellDelay + blessingDelayMilliseconds, this,
                                        [this, type = type] { applyBlessingToType(type); });
@@ -108,7 +108,7 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
         const BallPtr& piece = cell.ball();
         if (!piece || cell.isImmuneToExtraBonus() || piece->isCherryBomb() || piece->isBug()) continue;
-        if (canGetBonus(piece->type)) cellsForBonusByType_[piece->type].push_back(at);
+        if (canGetBonus(piece->type)) remainingCellsByVegetable_[piece->type].push_back(at);
     }
 }
 
@@ -144,7 +144,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
 
 // The turn can go on before the last spells have faded.
 void SuperPumpkinAnimation::onSpellFaded() {
-    const bool areAllVegetablesBlessed = cellsForBonusByType_.empty();
+    const bool areAllVegetablesBlessed = remainingCellsByVegetable_.empty();
     if (areAllVegetablesBlessed) reportCompletion(); // lets the turn go on; a second call does nothing
     --remainingSpellCount_;
     if (remainingSpellCount_ == 0) shutDown(); // ends this animation
@@ -152,7 +152,7 @@ void SuperPumpkinAnimation::onSpellFaded() {
 
 // Gives the vegetables of this type an extra value, so that each of them counts as several vegetables.
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
-    const auto typeAndCells = cellsForBonusByType_.extract(type); // removes the type from the list
+    const auto typeAndCells = remainingCellsByVegetable_.extract(type); // removes the type from the list
     for (const BubblePosition& at : typeAndCells.mapped()) {
         const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball();
         if (piece) piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);

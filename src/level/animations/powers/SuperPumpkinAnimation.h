@@ -25,7 +25,7 @@ private:
     void applyBlessingToType(int type);
 
     // For each type of piece: the cells whose pieces will soon get an extra value, so that each of them counts as several pieces.
-    std::map<int, Positions> cellsForBonusByType_;
+    std::map<int, Positions> remainingCellsByVegetable_;
     int remainingSpellCount_ = 0; // spells that are visible now or will still appear
 };
 

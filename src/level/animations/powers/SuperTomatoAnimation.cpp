@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/field/BubbleField.h"
 

@@ -1,8 +1,8 @@
 #include "level/animations/powers/SuperTransformAnimation.h"
 
 #include "assets/Root3dAsset.h"
+#include "level/AtlasTextures.h"
 #include "level/BubbleMain.h"
-#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
 
@@ -13,7 +13,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double frameRate = 20;
 constexpr double flashWidth = 6 * BaseBall::SIZE;
@@ -35,7 +35,7 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
 
     // Play the flash in the middle of the piece. At the end, the flash removes itself.
     rt::Sprite& layer = *piece.parent();
-    const rt::Point centre = piece.convertPoint({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
+    const rt::Point centre = piece.localToOther({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
     const auto flash = playClip(layer, frames, frameRate, centre, BubbleMain::levelClock());
     flash->setScale(flashWidth / frames.front()->width());
 

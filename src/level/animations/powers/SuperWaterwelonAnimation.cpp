@@ -4,7 +4,7 @@
 #include "base/PivotPoint.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/GroundShake.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
@@ -18,17 +18,17 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double cellSize = BaseBall::SIZE;
-constexpr double phaseSeconds = 1;
+constexpr double animationSeconds = 1;
 constexpr double watermelonScale = 1.5;
 
 constexpr double whirlSize = 8 * cellSize, whirlShrunkScale = 0.8, whirlAppearSeconds = 0.2;
-constexpr double distanceAfterPull = cellSize / 2; // the whirl pulls the pieces to this distance from its middle
+constexpr double endDistance = cellSize / 2; // the whirl pulls the pieces to this distance from its middle
 constexpr double pullDelayFactor = 0.01;
 
-constexpr double blastFrameRate = 20, blastSize = 5 * cellSize, blastGrownScale = 1.2, blastRotation = 0.01 * std::numbers::pi;
+constexpr double blastFrameRate = 20, blastSize = 5 * cellSize, blastGrowFactor = 1.2, blastRotation = 0.01 * std::numbers::pi;
 constexpr double waveSize = 15 * cellSize, waveSeconds = 0.7;
 constexpr const char* splinterTextures[] = {"watermelon/chunk", "watermelon/juice", "watermelon/pip", "watermelon/juice"};
 constexpr int splinterCount = 36;
@@ -58,7 +58,7 @@ void SuperWaterwelonAnimation::pullInPieces() {
     // Let the watermelon grow around its middle, in front of the pulled pieces.
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
-        animationClock().tween(watermelon.get(), phaseSeconds).scaleTo(watermelon->scaleX() * watermelonScale);
+        animationClock().tween(watermelon.get(), animationSeconds).scaleTo(watermelon->scaleX() * watermelonScale);
         moveToFront(watermelon);
     }
 
@@ -77,12 +77,12 @@ void SuperWaterwelonAnimation::startWhirl() {
         whirl_->add(makeCentredPicture(wind, {0, 0}, whirlSize / wind->width()));
 
     // The whirl makes half a turn. Meanwhile, it quickly becomes visible, and then begins to shrink.
-    animationClock().tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
+    animationClock().tween(whirl_.get(), 2 * animationSeconds).rotateTo(std::numbers::pi);
     animationClock().tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this] { shrinkWhirl(); });
 }
 
 void SuperWaterwelonAnimation::shrinkWhirl() {
-    animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this] {
+    animationClock().tween(whirl_.get(), animationSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this] {
         stopPullingPieces();
     });
 }
@@ -91,7 +91,7 @@ void SuperWaterwelonAnimation::shrinkWhirl() {
 void SuperWaterwelonAnimation::stopPullingPieces() {
     fieldContainer_.off(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
     const auto disposeWhirl = [whirl = whirl_.get()] { whirl->dispose(); }; // the field owns the whirl until then
-    animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete(disposeWhirl);
+    animationClock().tween(whirl_.get(), animationSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete(disposeWhirl);
     reportCompletionAndShutDown();
 }
 
@@ -99,23 +99,23 @@ void SuperWaterwelonAnimation::stopPullingPieces() {
 // the whirl's middle.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
-    const rt::Point positionInWhirl = fieldContainer_.convertPoint(piece->position(), *whirl_);
-    pulledPieces_.push_back({piece, addGuide(positionInWhirl)}); // in every game step, the piece moves to its guide
+    const rt::Point positionInWhirl = fieldContainer_.localToOther(piece->position(), *whirl_);
+    pulledPieces_.push_back({piece, addInvisibleSprite(positionInWhirl)}); // in every game step, the piece moves to its guide
 }
 
 // Called for each piece that the whirl of a super watermelon pulls in. Adds an invisible object to the whirl, which the piece
 // follows. This guide turns with the whirl, and also moves towards the whirl's middle. `start`: position of the piece, seen from
 // the whirl's middle.
-rt::SpritePtr SuperWaterwelonAnimation::addGuide(rt::Point start) {
+rt::SpritePtr SuperWaterwelonAnimation::addInvisibleSprite(rt::Point start) {
     const auto guide = whirl_->add(rt::make<rt::Sprite>());
     guide->setPosition(start.x, start.y);
 
     // If the guide is not in the middle yet, let it move straight towards the middle. It stops half a cell before it.
     const double distance = start.length();
     if (distance > 0) {
-        const rt::Point end = start * (distanceAfterPull / distance);
+        const rt::Point end = start * (endDistance / distance);
         const double delay = std::sqrt(distance) * pullDelayFactor; // distant pieces start later, for example after 0.1 seconds
-        animationClock().tween(guide.get(), phaseSeconds).delay(delay).moveTo(end.x, end.y);
+        animationClock().tween(guide.get(), animationSeconds).delay(delay).moveTo(end.x, end.y);
     }
     return guide;
 }
@@ -123,7 +123,7 @@ rt::SpritePtr SuperWaterwelonAnimation::addGuide(rt::Point start) {
 void SuperWaterwelonAnimation::placePulledPieces() {
     for (const PulledPiece& pulled : pulledPieces_) {
         if (pulled.piece->isDisposed()) continue;
-        const rt::Point place = whirl_->convertPoint(pulled.guide->position(), fieldContainer_);
+        const rt::Point place = whirl_->localToOther(pulled.anchor->position(), fieldContainer_);
         pulled.piece->setPosition(place.x, place.y);
     }
 }
@@ -155,9 +155,9 @@ void SuperWaterwelonAnimation::showBlast(rt::Point centre) {
 
     // Meanwhile, the explosion turns and grows a little.
     animationClock()
-        .tween(blast.get(), phaseSeconds, rt::Ease::OutQuad)
+        .tween(blast.get(), animationSeconds, rt::Ease::OutQuad)
         .rotateTo(blastRotation)
-        .scaleTo(blast->scaleX() * blastGrownScale);
+        .scaleTo(blast->scaleX() * blastGrowFactor);
 
     for (int i = 0; i < splinterCount; ++i) throwSplinter(centre, i);
 }
@@ -169,7 +169,7 @@ void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
     // for the first splinter, 10 to 20 degrees for the second one, and so on.
     rt::Random& random = rt::visualRandom();
     const double angle = 2 * std::numbers::pi * (number + random.fraction()) / splinterCount;
-    const double seconds = random.between(minSplinterSeconds, phaseSeconds);
+    const double seconds = random.between(minSplinterSeconds, animationSeconds);
     const double distance = random.between(minSplinterDistance, maxSplinterDistance);
     const rt::Point end = centre + rt::Point{std::cos(angle), std::sin(angle)} * distance;
 
@@ -204,10 +204,10 @@ void SuperWaterwelonAnimation::explode() {
     // Show the explosion, shake the screen and throw the pieces away. All this happens at the same time.
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
-    blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
+    blastNeighboursFromEpicentre(centre, animationSeconds, BLAST_COEF);
 
     // Then let the turn go on.
-    rt::timers().afterMilliseconds(phaseSeconds * 1000, this, [this] { reportCompletionAndShutDown(); });
+    rt::timers().afterMilliseconds(animationSeconds * 1000, this, [this] { reportCompletionAndShutDown(); });
 }
 
 } // namespace hollyfen

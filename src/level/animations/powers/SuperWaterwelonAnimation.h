@@ -21,7 +21,7 @@ public:
 private:
     struct PulledPiece {
         BallPtr piece;
-        rt::SpritePtr guide; // an invisible child of the whirl; the piece follows the guide
+        rt::SpritePtr anchor; // an invisible child of the whirl; the piece follows the guide
     };
     void pullInPieces();
     void explode();
@@ -32,7 +32,7 @@ private:
     void shrinkWhirl();
     void stopPullingPieces();
     void pull(const BallPtr& piece);
-    rt::SpritePtr addGuide(rt::Point start);
+    rt::SpritePtr addInvisibleSprite(rt::Point start);
     void placePulledPieces(); // called in every game step
 
     rt::SpritePtr whirl_;

@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/field/BubbleField.h"
 
@@ -11,7 +11,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double explosionFrameRate = 15;
 constexpr double explodeSeconds = 0.5;

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "data/FieldMeasures.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
@@ -16,13 +16,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr AtlasTextures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double initialScaleX = 0.05, initialScaleY = 0.5; // horizontal and vertical scale of the picture at the start
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
 // Returns the horizontal scale at which the picture is as long as one cell.
-double scaleOfOneCell(const rt::Picture& picture) {
+double scaleForCellWidth(const rt::Picture& picture) {
     const rt::Rect size = picture.localBounds();
     return size.empty() ? 1 : cellSize / size.width;
 }
@@ -53,7 +53,7 @@ void Vine::spread() {
     // Let the picture grow to the length of the vine.
     rt::clock()
         .tween(body.get(), growSeconds)
-        .scaleXTo(lengthInCells_ * scaleOfOneCell(*body))
+        .scaleXTo(lengthInCells_ * scaleForCellWidth(*body))
         .onComplete(this, [this, body = body.get()] {
             // The vine has its full length. Let it shrink and throw leaves at the same time.
             rt::clock().tween(body, shrinkSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
@@ -101,7 +101,7 @@ void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds,
 
     // Let the picture grow to its length. While it fades, it goes on growing by one more cell, so that the ray does not stop
     // suddenly.
-    const double oneCell = scaleOfOneCell(*picture);
+    const double oneCell = scaleForCellWidth(*picture);
     rt::clock()
         .tween(picture.get(), seconds)
         .scaleXTo(cells * oneCell)

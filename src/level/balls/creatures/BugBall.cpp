@@ -107,10 +107,10 @@ void BugBall::moveWings(int state, void (BugBall::*next)()) {
         currentImage->off(BallImage::WINGS_CHANGED, this);
         (this->*next)();
     });
-    showAnimationState(state);
+    playAnimation(state);
 }
 
-void BugBall::showAnimationState(int state) {
+void BugBall::playAnimation(int state) {
     if (currentImage) currentImage->updateIdleImage(type, getSubType(), state);
 }
 
@@ -123,7 +123,7 @@ void BugBall::moveUp() {
 
 // Called when the bug has unfolded its wings to climb one cell. It changes places with the piece above it.
 void BugBall::flyUp() {
-    showAnimationState(FLY_STATE);
+    playAnimation(FLY_STATE);
     SoundManager::addPostSound(MSound::BUG_MOVE);
 
     // Exchange the two pieces in the cells. This does not move them on the screen yet.
@@ -169,7 +169,7 @@ void BugBall::attack() {
 }
 
 void BugBall::takeOff() {
-    showAnimationState(FLY_STATE);
+    playAnimation(FLY_STATE);
     startFlyAttack();
     SoundManager::addPostSound(MSound::BUG_FLY_ATTACK);
     setTouchable(false);

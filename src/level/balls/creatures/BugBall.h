@@ -32,7 +32,7 @@ private:
     void beginClimbOrAttack();
     void endClimbOrAttack(int delay);
     void moveWings(int state, void (BugBall::*next)());
-    void showAnimationState(int state);
+    void playAnimation(int state);
     void flyUp();
     void land();
     void finishClimb();

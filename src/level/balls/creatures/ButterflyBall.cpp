@@ -1,7 +1,7 @@
 #include "level/balls/creatures/ButterflyBall.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/field/BubbleField.h"
 #include "quests/QuestEvent.h"

@@ -2,7 +2,7 @@
 
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "runtime/data/Random.h"
 #include "toolkit/particles/SafeBlendMode.h"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr double flameScale = 0.3, glowScale = 0.5, glowAlpha = 0.2;
 constexpr double smallestScale = 0.8, largestScale = 1.6;
-constexpr int maxFlickerFrameRate = 40;
+constexpr int highFrameRate = 40;
 
 } // namespace
 
@@ -38,7 +38,7 @@ void CherryBombFire::lightFlame() {
     glow->setBlend(SafeBlendMode::ADD);
 
     // flicker() changes the flame in each frame. If the game shows many frames per second, every second frame is enough.
-    flickersEverySecondFrame_ = Main::targetFrameRate > maxFlickerFrameRate;
+    flickersEverySecondFrame_ = Main::targetFrameRate > highFrameRate;
     on(FRAME, this, &CherryBombFire::flicker);
 }
 

@@ -1,7 +1,7 @@
 #include "level/balls/creatures/CherryBombTimer.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "runtime/anim/Clock.h"

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/storages/StorageSticker.h"
 #include "level/field/BubbleField.h"
@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
-constexpr double idleFrameRate = 18, withdrawalFrameRate = 30;
+constexpr double idleFrameRate = 18, retreatFrameRate = 30;
 constexpr double longestPause = 3000; // milliseconds
 
 constexpr rt::Point stickerPosition{0.7 * cellSize, 0.55 * cellSize}; // a point on the shell of a snail that faces left
@@ -43,8 +43,8 @@ struct SnailBall::Pose {
 
 void SnailBall::onCreated() {
     BaseBall::onCreated();
-    clip_ = add(makeOneShotClip("snailIdle", idleFrameRate));
-    clip_->on(rt::FrameClip::COMPLETE, this, [clip = clip_.get()] {
+    idleClip_ = add(makeOneShotClip("snailIdle", idleFrameRate));
+    idleClip_->on(rt::FrameClip::COMPLETE, this, [clip = idleClip_.get()] {
         rt::timers().afterMilliseconds(rt::visualRandom().between(0, longestPause), clip, [clip] { clip->play(); });
     });
 }
@@ -71,14 +71,14 @@ void SnailBall::setHitPoints(int points) {
 
 // Called when the snail has lost its last hit point. It withdraws into its shell and leaves the field.
 void SnailBall::collect() {
-    if (clip_) {
+    if (idleClip_) {
         // Show how the snail withdraws. It still faces in the same direction.
-        const auto withdrawal = add(makeOneShotClip("snailWrap", withdrawalFrameRate));
-        withdrawal->setX(clip_->x());
-        withdrawal->setScaleX(clip_->scaleX()); // negative if the snail faces right
+        const auto withdrawal = add(makeOneShotClip("snailWrap", retreatFrameRate));
+        withdrawal->setX(idleClip_->x());
+        withdrawal->setScaleX(idleClip_->scaleX()); // negative if the snail faces right
 
         // Remove the normal picture of the snail, and the sticker with the hit points.
-        std::exchange(clip_, nullptr)->dispose();
+        std::exchange(idleClip_, nullptr)->dispose();
         if (const auto sticker = std::exchange(hitPointsSticker_, nullptr)) sticker->dispose();
     }
     BaseBall::collect();
@@ -88,13 +88,13 @@ void SnailBall::collect() {
 
 void SnailBall::moveLeft(ArrivalCallback onDone, BubbleCell& cell) {
     turnTo(Facing::Left);
-    crawl(bottomRight, topLeft);
+    animateCrawl(bottomRight, topLeft);
     awaitArrival(std::move(onDone), cell);
 }
 
 void SnailBall::moveRight(ArrivalCallback onDone, BubbleCell& cell) {
     turnTo(Facing::Right);
-    crawl(topLeft, bottomRight);
+    animateCrawl(topLeft, bottomRight);
     awaitArrival(std::move(onDone), cell);
 }
 
@@ -106,10 +106,10 @@ void SnailBall::moveUp(ArrivalCallback onDone, BubbleCell& cell) {
     // The four parts of the hop: the snail crouches, jumps a little higher than the cell, lands in the cell, and gets its normal
     // shape again.
     const double landingY = cell.getZeroPoint().y + footPoint.y;
-    hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
-         {.seconds = 0.2, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.5, .y = landingY - 0.3 * cellSize},
-         {.seconds = 0.2, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
-         {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
+    animateHop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
+                {.seconds = 0.2, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.5, .y = landingY - 0.3 * cellSize},
+                {.seconds = 0.2, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
+                {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
 
     awaitArrival(std::move(onDone), cell); // calls `onDone` after the hop
 }
@@ -121,23 +121,23 @@ void SnailBall::moveDown(ArrivalCallback onDone, BubbleCell& cell) {
 
     // The four parts of the hop: the snail crouches, jumps up a little, falls into the cell, and gets its normal shape again.
     const double landingY = cell.getZeroPoint().y + footPoint.y;
-    hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
-         {.seconds = 0.1, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.2, .y = y() - 0.2 * cellSize},
-         {.seconds = 0.3, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
-         {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
+    animateHop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
+                {.seconds = 0.1, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.2, .y = y() - 0.2 * cellSize},
+                {.seconds = 0.3, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
+                {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
 
     awaitArrival(std::move(onDone), cell); // calls `onDone` after the hop
 }
 
 void SnailBall::turnTo(Facing facing) {
     const bool mirrored = facing == Facing::Right;
-    clip_->setScaleX(mirrored ? -atlasScale : atlasScale);
-    clip_->setX(mirrored ? cellSize : 0);
+    idleClip_->setScaleX(mirrored ? -atlasScale : atlasScale);
+    idleClip_->setX(mirrored ? cellSize : 0);
     if (hitPointsSticker_) hitPointsSticker_->setX(mirrored ? cellSize - stickerPosition.x : stickerPosition.x);
 }
 
 // Lets the snail crawl to the next cell: first the tail stays and the head moves, then the head stays and the tail follows.
-void SnailBall::crawl(rt::Point tail, rt::Point head) {
+void SnailBall::animateCrawl(rt::Point tail, rt::Point head) {
     PivotPoint::setToPoint(*this, tail);
     rt::clock().tween(this, crawlSeconds / 2).scaleXTo(2).onComplete([this, head] {
         PivotPoint::setToPoint(*this, head);
@@ -147,7 +147,7 @@ void SnailBall::crawl(rt::Point tail, rt::Point head) {
 
 // Called when the snail hops into the cell above or below. A pose describes the snail's shape and height at the end of one part
 // of the hop. Brings the snail into these poses one after the other.
-void SnailBall::hop(std::initializer_list<Pose> poses) {
+void SnailBall::animateHop(std::initializer_list<Pose> poses) {
     // Create the animations of all parts now. Each one starts when the previous one has ended.
     double startSeconds = 0;
     for (const Pose& pose : poses) {

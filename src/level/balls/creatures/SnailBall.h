@@ -11,7 +11,7 @@ class StorageSticker;
 // matches in neighbouring cells.
 class SnailBall : public BaseBall {
 public:
-    static constexpr int SUPER_POWER_DAMAGE = 3;
+    static constexpr int SPECIAL_PIECE_DAMAGE = 3;
     // Called once when the snail has finished crawling. The callback must then reset the snail's pivot and store the snail in the
     // cell. If the snail has been disposed while crawling, the callback is still called, with the disposed snail.
     using ArrivalCallback = std::function<void(SnailBall& snail, BubbleCell& cell)>;
@@ -20,7 +20,7 @@ public:
     int hitPoints() const override { return hitPoints_; }
     void setHitPoints(int points); // negative values become 0
     void weaken() override { setHitPoints(hitPoints_ - 1); }
-    void upgradeFast() override { setHitPoints(hitPoints_ - SUPER_POWER_DAMAGE); }
+    void upgradeFast() override { setHitPoints(hitPoints_ - SPECIAL_PIECE_DAMAGE); }
 
     bool isMovable() const override { return false; }
     void collect() override;
@@ -40,12 +40,12 @@ private:
     struct Pose;
 
     void turnTo(Facing facing);
-    void crawl(rt::Point tail, rt::Point head);
-    void hop(std::initializer_list<Pose> poses);
+    void animateCrawl(rt::Point tail, rt::Point head);
+    void animateHop(std::initializer_list<Pose> poses);
     void awaitArrival(ArrivalCallback onDone, BubbleCell& cell);
 
     int hitPoints_ = 0;
-    std::shared_ptr<rt::FrameClip> clip_;
+    std::shared_ptr<rt::FrameClip> idleClip_;
     std::shared_ptr<StorageSticker> hitPointsSticker_;
 };
 

@@ -32,7 +32,7 @@ void BoxBall::addCrack() {
 
     // Show the new crack and play its sound. One match can crack the box twice, so the box can get more than three cracks. There
     // is no picture and no sound for the additional cracks.
-    if (currentState > FIRST_OPEN_STATE) return;
+    if (currentState > BOX_OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
@@ -40,7 +40,7 @@ void BoxBall::addCrack() {
 // Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
-    const rt::Point at = convertPoint({SIZE / 2.0, SIZE / 2.0}, ground);
+    const rt::Point at = localToOther({SIZE / 2.0, SIZE / 2.0}, ground);
     ParticleManager::createParticles(ground, ParticlesPreset::SAND_WORM_CREEPING_DUST, at.x, at.y);
 }
 

@@ -10,13 +10,13 @@ class BoxBallIcon;
 // wand hits it.
 class BoxBall : public IngredientBall {
 public:
-    static constexpr int FIRST_OPEN_STATE = 4;
+    static constexpr int BOX_OPEN_STATE = 4;
 
     using IngredientBall::IngredientBall;
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     void addCrack(); // adds one crack
     void redraw();
-    bool needActivate() const { return currentState >= FIRST_OPEN_STATE; }
+    bool needActivate() const { return currentState >= BOX_OPEN_STATE; }
     bool wasActivated() const { return activated_; }
     void activate() { activated_ = true; }
     void crush();

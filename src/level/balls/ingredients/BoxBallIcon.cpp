@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "data/BallType.h"
 #include "data/FieldMeasures.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "runtime/display/Picture.h"
 
@@ -38,7 +38,7 @@ void BoxBallIcon::onCreated() {
     const std::string name = showsVegetable ? BallImage::getClassName(content) : questionMarkTexture;
 
     // Add the picture. If it is missing, add a red square instead.
-    rt::DisplayPtr image;
+    rt::DisplayObjectPtr image;
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name)) {
         image = add(rt::make<rt::Picture>(std::move(texture)));
     } else {

@@ -13,7 +13,7 @@ public:
 
 protected:
     struct ExplosionPresets {
-        const char *smoke, *explosion, *firstShards, *secondShards;
+        const char *smoke, *explosion, *shards, *moreShards;
     };
     FlaskBall(int flask, int shivers) : IngredientBall(flask), shiversType_(shivers) {}
     virtual ExplosionPresets setupExplosionParticles() const = 0;

@@ -37,7 +37,7 @@ void IngredientBall::onArrivalAtCounter() {
 
 void IngredientBall::emitParticles(std::initializer_list<const char*> presets) {
     if (!parent()) return Log::e("no container - no visual effect ");
-    const rt::Point at = convertPoint(cellCentre, *parent());
+    const rt::Point at = localToOther(cellCentre, *parent());
     for (const char* preset : presets) ParticleManager::createParticles(*parent(), preset, at.x, at.y);
 }
 

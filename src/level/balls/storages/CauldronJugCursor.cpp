@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
-constexpr rt::Point carriedPosition{0.5 * cellSize, -0.3 * cellSize}, pouringPosition{0, -0.5 * cellSize};
+constexpr rt::Point carriedJugPosition{0.5 * cellSize, -0.3 * cellSize}, pouringJugPosition{0, -0.5 * cellSize};
 constexpr double jugGlideSeconds = 0.5, moveSeconds = 0.4;
 constexpr int pourFrames = 30;
 
@@ -23,7 +23,7 @@ void CauldronJugCursor::onCreated() {
     PivotPoint::center(*jug_);
     jug_->setPosition(0, 0);
     add(jug_);
-    glideJug(carriedPosition);
+    glideJug(carriedJugPosition);
 }
 
 void CauldronJugCursor::glideJug(rt::Point to) {
@@ -42,7 +42,7 @@ void CauldronJugCursor::usePotion(std::function<void()> changePiece, std::functi
     useCompleteCallback_ = std::move(changePiece);
     hideCompleteCallback_ = std::move(continueGame);
     jug_->playState(SkelCauldronJug::STATE_ACTION, [this] { onJugTipped(); });
-    glideJug(pouringPosition);
+    glideJug(pouringJugPosition);
 }
 
 // The player has taken a jug with a potion from a cauldron, and has chosen a piece. Called when the jug has tipped over. Lets it

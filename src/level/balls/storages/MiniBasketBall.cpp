@@ -15,8 +15,8 @@ using std::numbers::pi;
 
 constexpr double cellSize = BaseBall::SIZE;
 constexpr rt::Point footPoint{cellSize / 2, 0.8 * cellSize}; // the basket rocks around this point
-constexpr double leapScale = 1.2, tipAngle = 0.4 * pi;
-constexpr double vegetableFallWidth = 3 * cellSize, vegetableFallDepth = 5 * cellSize, vegetableEndScale = 0.2,
+constexpr double leapScale = 1.2, tiltAngle = 0.4 * pi;
+constexpr double vegetableScatterWidth = 3 * cellSize, vegetableFallDepth = 5 * cellSize, vegetableEndScale = 0.2,
                  vegetableEndAlpha = 0.5;
 
 } // namespace
@@ -45,7 +45,7 @@ void MiniBasketBall::overturn() {
     while (basketItems_->childCount() > 0) {
         rt::DisplayObject& vegetable = *basketItems_->childList().back();
         field->putChildToLayer(vegetable, field->layerTop()); // also removes the vegetable from the basket
-        spill(vegetable);
+        dropFromBasket(vegetable);
     }
 
     // The basket now needs all its vegetables again.
@@ -71,7 +71,7 @@ void MiniBasketBall::jumpUpAndLand(const std::function<void()>& onLanding) {
 }
 
 void MiniBasketBall::tipOver() {
-    rt::clock().tween(this, 0.2 * OVERTURN_TIME).rotateTo(tipAngle).onComplete([this] {
+    rt::clock().tween(this, 0.2 * OVERTURN_TIME).rotateTo(tiltAngle).onComplete([this] {
         rt::clock().tween(this, 0.8 * OVERTURN_TIME, rt::Ease::OutElastic).rotateTo(0).onComplete([this] {
             rt::clock().removeTweens(this);
             overturnInProcess_ = false;
@@ -81,7 +81,7 @@ void MiniBasketBall::tipOver() {
 
 // Called for each vegetable that falls out of the basket. The vegetable flies up a little and then falls down, while it rotates
 // and moves to the right. This is only an animation.
-void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
+void MiniBasketBall::dropFromBasket(rt::DisplayObject& vegetable) {
     rt::Random& chance = rt::visualRandom();
     const double startY = vegetable.y();
     vegetable.setTouchable(false);
@@ -90,7 +90,7 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     // Move the vegetable to the right, and let it rotate once or twice.
     rt::clock()
         .tween(&vegetable, DROP_OUT_TIME)
-        .moveXTo(vegetable.x() + chance.between(0, vegetableFallWidth))
+        .moveXTo(vegetable.x() + chance.between(0, vegetableScatterWidth))
         .rotateTo(chance.between(2 * pi, 4 * pi));
 
     // At the same time, move it up by up to one cell. Then let it fall, shrink and fade, and remove it.

@@ -23,7 +23,7 @@ private:
     void leap(BubbleField& field);
     void jumpUpAndLand(const std::function<void()>& onLanding);
     void tipOver();
-    static void spill(rt::DisplayObject& vegetable);
+    static void dropFromBasket(rt::DisplayObject& vegetable);
 
     bool overturnInProcess_ = false;
 };

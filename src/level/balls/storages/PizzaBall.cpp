@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/storages/PizzaPattern.h"
 #include "level/balls/storages/StorageSticker.h"
@@ -33,9 +33,9 @@ constexpr double missingPictureSize = 105;
 
 // Creates a picture of the pizza or of one of its toppings. The middle of the picture is at the point (0, 0), which is the middle
 // of the pizza.
-rt::DisplayPtr makeCentredImage(rt::TexturePtr texture) {
+rt::DisplayObjectPtr makeCentredImage(rt::TexturePtr texture) {
     // If the texture is missing, show a green square instead.
-    rt::DisplayPtr layer = rt::make<rt::Quad>(missingPictureSize, missingPictureSize, 0x00ff00);
+    rt::DisplayObjectPtr layer = rt::make<rt::Quad>(missingPictureSize, missingPictureSize, 0x00ff00);
     if (texture) {
         layer = rt::make<rt::Picture>(std::move(texture));
         layer->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN); // the textures are larger than the pictures in the game

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/LevelPictures.h"
+#include "level/AtlasTextures.h"
 #include "level/balls/storages/CauldronRecipe.h"
 #include "level/balls/storages/SkelCauldronFactory.h"
 #include "runtime/display/Picture.h"

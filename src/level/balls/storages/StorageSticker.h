@@ -34,7 +34,7 @@ private:
     int pieceType_;
     double sizeFactor_; // 1: normal size
     bool isPizza_;      // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
-    rt::DisplayPtr icon_, checkMark_;
+    rt::DisplayObjectPtr icon_, checkMark_;
     std::shared_ptr<rt::Text> countText_; // the number; null if the sticker shows a butterfly, because it then has no number
 };
 

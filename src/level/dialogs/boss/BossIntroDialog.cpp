@@ -39,7 +39,7 @@ void BossIntroDialog::onHideCompleteHandler() {
 void BossIntroDialog::destruct() {
     // If the dialog is destroyed before it has appeared, clear the flag here. Otherwise, the map would not open any other level.
     if (!isClosingOrClosed()) Map::IS_LEVEL_INFO_SHOWN = false;
-    SingleDialog::destruct();
+    SingletonDialog::destruct();
 }
 
 } // namespace hollyfen

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Replaces LevelInfoDialog for boss levels. When the player presses "Start", the dialog SelectBossDamage opens.
-class BossIntroDialog : public SingleDialog<BossIntroDialog, TopFriendsDialog> {
+class BossIntroDialog : public SingletonDialog<BossIntroDialog, TopFriendsDialog> {
 public:
     void startNewGame(const rt::Value& level); // `level`: record with the number of the boss level as `id`
     void hide() override;

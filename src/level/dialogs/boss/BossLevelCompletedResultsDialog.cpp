@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstLevelWithShareButton = 11;
-constexpr double reportDelayMilliseconds = 300; // time between the opening of the dialog and the report of the win
+constexpr double winReportDelay = 300; // time between the opening of the dialog and the report of the win
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
@@ -37,9 +37,10 @@ void BossLevelCompletedResultsDialog::fillLayout() {
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
-    // Every win must be reported, even if this dialog no longer exists. So the owner of the timer is rt::permanentOwner().
+    // Every win must be reported, even if this dialog no longer exists. So the owner of the timer is
+    // rt::permanentCallbackOwner().
     if (const auto reportWin = std::exchange(onComplete, nullptr))
-        rt::timers().afterMilliseconds(reportDelayMilliseconds, rt::permanentOwner(), reportWin);
+        rt::timers().afterMilliseconds(winReportDelay, rt::permanentCallbackOwner(), reportWin);
     TopFriendsDialog::onShowCompleteHandler();
 }
 

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 class Game;
 
 // Shows the results of a won boss level. The dialog opens on the map.
-class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopFriendsDialog> {
+class BossLevelCompletedResultsDialog : public SingletonDialog<BossLevelCompletedResultsDialog, TopFriendsDialog> {
 public:
     // Called once, shortly after the dialog has slid in. If the player closes the dialog while it is sliding in, called when the
     // dialog has closed.

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "level/dialogs/LastChanceDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Offers extra moves when the player has lost a boss level. Unlike in LevelFailedLastChanceDialog, the player cannot ask a friend
 // for moves.
-class BossLevelFailedLastChanceDialog : public SingleDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
+class BossLevelFailedLastChanceDialog : public SingletonDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     void showResults(int endCode, const std::shared_ptr<Game>& record);
 

@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double reportDelayMilliseconds = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
+constexpr double lossReportDelay = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
 
 // Calls `callback` and clears it, so that another call of this function does nothing.
 void runOnce(std::function<void()>& callback) {
@@ -27,7 +27,7 @@ void BossLooseDialog::fillLayout() {
 TopFriendsDialog::TopFriendsData BossLooseDialog::topFriendsData() const { return {game->level}; }
 
 void BossLooseDialog::onShowCompleteHandler() {
-    rt::timers().afterMilliseconds(reportDelayMilliseconds, this, [this] { runOnce(onComplete); });
+    rt::timers().afterMilliseconds(lossReportDelay, this, [this] { runOnce(onComplete); });
     TopFriendsDialog::onShowCompleteHandler();
 }
 

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "level/dialogs/TopFriendsDialog.h"
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 class Game;
 
 // Opens when the player has lost or left a boss level. The player can try the level again or return to the map.
-class BossLooseDialog : public SingleDialog<BossLooseDialog, TopFriendsDialog> {
+class BossLooseDialog : public SingletonDialog<BossLooseDialog, TopFriendsDialog> {
 public:
     std::shared_ptr<Game> game;
     std::function<void()> onClose; // called once, when the dialog closes, even if the player tries the level again

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Opens when a boss level has ended because no move is possible. The player can try the level again or return to the map.
-class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
+class NoMoreCombinationsBossDialog : public SingletonDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }
 

@@ -18,20 +18,20 @@
 namespace hollyfen {
 namespace {
 
-// A choice in this dialog. The choice `extraDamageOptions[n]` below adds n points of damage to each hit on the boss.
-struct ExtraDamageOption {
+// A choice in this dialog. The choice `bossDamageOptions[n]` below adds n points of damage to each hit on the boss.
+struct BossDamageOption {
     const char* descriptionKey;
     int itemId, defaultPrice;
 };
-constexpr ExtraDamageOption extraDamageOptions[] = {{"strengthening"_text, 0, 0},
-                                                    {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
-                                                    {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
-constexpr int extraDamageOptionCount = int(std::size(extraDamageOptions));
+constexpr BossDamageOption bossDamageOptions[] = {{"strengthening"_text, 0, 0},
+                                                  {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
+                                                  {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
+constexpr int bossDamageOptionCount = int(std::size(bossDamageOptions));
 constexpr int firstBossLevel = 10;
 
 std::string withNumber(const char* child, int damage) { return child + std::to_string(damage); }
 ShopListItems::Item shopItemForExtraDamage(int damage) {
-    return ShopListItems::getInstance().getBoosterById(extraDamageOptions[damage].itemId);
+    return ShopListItems::getInstance().getBoosterById(bossDamageOptions[damage].itemId);
 }
 bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
@@ -42,7 +42,7 @@ bool isFree(int damage) {
 
 // Opens the level in the next frame, in which the loading screen sends the event WAS_SHOWN.
 void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
-    static rt::Owner listenerOwner;
+    static rt::CallbackOwner listenerOwner;
     loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, [&loadingScreen] {
         loadingScreen.off(LevelLoadingPanel::WAS_SHOWN, &listenerOwner);
         LevelNavigation::openLevel(Connection::levelData);
@@ -83,9 +83,9 @@ void SelectBossDamage::fillLayout() {
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
 
     // Set up the three choices. `damage` is the extra damage. The layout calls the buttons "damag0", "damag1" and "damag2".
-    for (int damage = 0; damage < extraDamageOptionCount; ++damage) {
+    for (int damage = 0; damage < bossDamageOptionCount; ++damage) {
         setTextOf(withNumber("damag_text_", damage), damage > 0 ? withNumber("+", damage) : LangManager::get("no"));
-        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(extraDamageOptions[damage].descriptionKey));
+        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(bossDamageOptions[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"),
                 [this, damage] { onExtraDamageChosen(damage); });
     }
@@ -101,9 +101,9 @@ void SelectBossDamage::fillLayout() {
 // subscription may end.
 void SelectBossDamage::showPrices() {
     // Write the prices for 1 and 2 points of extra damage. With the VIP subscription, the first point is free.
-    for (int damage = 1; damage < extraDamageOptionCount; ++damage) {
+    for (int damage = 1; damage < bossDamageOptionCount; ++damage) {
         const auto item = shopItemForExtraDamage(damage);
-        const int price = item ? Connection::priceOf(*item) : extraDamageOptions[damage].defaultPrice;
+        const int price = item ? Connection::priceOf(*item) : bossDamageOptions[damage].defaultPrice;
         const bool isFreeForVip = damage == 1 && isVip();
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
@@ -121,7 +121,7 @@ void SelectBossDamage::enableButtons(bool on) {
 
 // Decides which of the three buttons the player can press.
 void SelectBossDamage::updateButtons() {
-    for (int damage = 0; damage < extraDamageOptionCount; ++damage) {
+    for (int damage = 0; damage < bossDamageOptionCount; ++damage) {
         const bool isOffered = damage > 0 || !isVip(); // players with the VIP subscription always get extra damage
         getChild(withNumber("damag", damage)).setTouchable(areButtonsEnabled_ && isOffered);
     }
@@ -132,7 +132,7 @@ void SelectBossDamage::onExtraDamageChosen(int damage) {
     if (isClosingOrClosed() || !areButtonsEnabled_) return;
 
     // If the choice costs nothing, start the level.
-    if (isFree(damage)) return startWithDamage(damage);
+    if (isFree(damage)) return startBossLevel(damage);
 
     // Do not sell extra damage to a player without lives, who cannot start the level.
     if (!LevelNavigation::hasLife()) return closeAndContinue(); // offers lives to the player
@@ -141,12 +141,12 @@ void SelectBossDamage::onExtraDamageChosen(int damage) {
     const auto item = shopItemForExtraDamage(damage);
     if (!item) return;
     enableButtons(false);
-    const auto onBought = [this, damage] { startWithDamage(damage); };
+    const auto onBought = [this, damage] { startBossLevel(damage); };
     const auto onClosed = [this] { enableButtons(true); };
     PurchaseProofPopUp::getInstance().askToBuy(*item, {this, onBought}, {this, onClosed});
 }
 
-void SelectBossDamage::startWithDamage(int damage) {
+void SelectBossDamage::startBossLevel(int damage) {
     if (isClosingOrClosed()) return;
     Game::extraDamageToBoss = damage;
     closeAndContinue(); // starts the level, or offers lives

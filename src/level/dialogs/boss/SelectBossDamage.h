@@ -1,11 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/SingleDialog.h"
+#include "toolkit/windows/SingletonDialog.h"
 
 namespace hollyfen {
 
 // Opens before a boss level starts. The player chooses how much extra damage each collected vegetable does to the boss.
-class SelectBossDamage : public SingleDialog<SelectBossDamage> {
+class SelectBossDamage : public SingletonDialog<SelectBossDamage> {
 public:
     static void showSelectBossDamage() { getInstance().show(); }
 
@@ -23,7 +23,7 @@ private:
     void showPrices();
     void updateButtons();
     void onExtraDamageChosen(int damage);
-    void startWithDamage(int damage);
+    void startBossLevel(int damage);
     void closeAndContinue(); // then starts the level, or offers lives if the player has none
 
     bool areButtonsEnabled_ = true; // false while the purchase dialog is open

@@ -31,12 +31,12 @@ private:
     Phase phaseForScore(int score) const;
     void getPercent(rt::Event& event);
     void letTypesFallMoreOften(int typeCount);
-    std::vector<int> chooseFavouredTypes(std::size_t count) const;
-    void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
+    std::vector<int> chooseFavouredPieceTypes(std::size_t count) const;
+    void addRandomPieceTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
-    int maxScoreOfStartPhase_ = 0, maxScoreOfMiddlePhase_ = 0;
-    int movePurchaseCount_ = 0, boostersForEasement_ = 0;
+    int lowerScoreThreshold_ = 0, upperScoreThreshold_ = 0;
+    int movePurchaseCount_ = 0, requiredBoosterUses_ = 0;
 };
 
 } // namespace hollyfen
