@@ -61,7 +61,7 @@ void MainPanel::onCreated() {
 
     // Make the new panel available to the rest of the game.
     instance = this;
-    isShowingPopup = false; // the player has not tapped the shop button yet
+    isShowingPopup = false; // only true while the shop is opening
     setName("mapPanel");
 
     // Find the parts that show the lives and the gold. "Seeds" is an older name for gold.
@@ -269,8 +269,8 @@ void MainPanel::recreateSlideOutPanels() {
     addMissingSlideOutPanels();
 }
 
-// Adds the login button and the two panels that slide out from behind round buttons, if they are missing. Display::switchScreen()
-// removes some of them whenever it opens a screen.
+// Adds three objects to this panel, if they are missing: the login button, and two panels that slide out from behind round
+// buttons. Called often, because Display::switchScreen() removes some of these objects when it opens a screen.
 void MainPanel::addMissingSlideOutPanels() {
     if (!Display::isMap()) return;
 
@@ -285,7 +285,7 @@ void MainPanel::addMissingSlideOutPanels() {
     };
     addBehind("btnSettings", Main::settingsPanelInstance);
     addBehind("btnGPlay", Main::gpgPanelInstance);
-    addBehind("btnGPlay", Main::socNetworkPanelInstance); // the login button
+    addBehind("btnGPlay", Main::socNetworkPanelInstance); // the login button, which exists since the start of the game
 }
 
 } // namespace hollyfen

@@ -33,7 +33,7 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
     window.level_ = record->level;
     window.score_ = record->score;
     window.beatenFriend_ = *topFriend;
-    if (runnerUp) window.runnerUp_ = *runnerUp;
+    window.runnerUp_ = runnerUp ? *runnerUp : FriendData{};
     window.show();
 }
 

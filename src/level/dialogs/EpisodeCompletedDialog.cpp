@@ -27,8 +27,8 @@ int completedLocation() {
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
 
-// Called when the player tells their friends about a completed location. Returns a random text, for example "New gardens of
-// Hollyfen lie ahead!". It becomes the player's status in the social network. byGender() chooses the text for a man or for a
+// Called when the player tells their friends about a completed location. Returns a random text, for example "I wonder what grows
+// behind the next hill." It becomes the player's status in the social network. byGender() chooses the text for a man or for a
 // woman.
 std::string statusText() {
     return LangManager::get(

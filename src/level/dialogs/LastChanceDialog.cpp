@@ -92,9 +92,9 @@ void LastChanceDialog::buyItem() {
 
 void LastChanceDialog::onItemTaken() { resumeLevel(item_->getCount()); }
 
-// Called when the player has got extra moves or seconds for a lost level. Continues the level and closes the dialog. `amount` is
-// the number of moves or seconds. It can also be a record that contains extra time for cherry bombs.
-void LastChanceDialog::resumeLevel(const rt::Value& amount) {
+// Called when the player has got extra moves or extra time for a lost level. Adds them to the level, continues the level, and
+// closes the dialog.
+void LastChanceDialog::resumeLevel(const rt::Value& extraMovesOrTime) {
     BubbleMain* const level = BubbleMain::getInstance();
     if (isClosingOrClosed()) return;
 
@@ -102,7 +102,7 @@ void LastChanceDialog::resumeLevel(const rt::Value& amount) {
     // remove this callback.
     if (level && level->gameState == game_) {
         onHideComplete = nullptr;
-        level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
+        level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, extraMovesOrTime));
         SoundManager::setPaused(false);
     }
     hide();

@@ -22,9 +22,8 @@ protected:
     virtual void onItemTaken();       // called when the player has bought the item or used an item that they owned
     virtual void updateBuyButton() {} // called when `isWaitingForItem_` has changed
     virtual void onPurchaseFailed() {}
-    // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
-    // `amount`.
-    void resumeLevel(const rt::Value& amount);
+    // Closes the dialog and continues the level. `extraMovesOrTime`: the data of the event BubbleEvent::ADD_MOVES or ADD_TIME.
+    void resumeLevel(const rt::Value& extraMovesOrTime);
     void onCloseTriggeredHandler() override;
 
     std::shared_ptr<Game> game_;

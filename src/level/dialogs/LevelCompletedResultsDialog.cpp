@@ -117,19 +117,12 @@ void LevelCompletedResultsDialog::revealStar() {
     rt::DisplayObject* const picture = star(nextStar_);
     if (!picture) return;
 
-    // Let the star grow to its normal size and fade in. After the last star, make sure that all earned stars are visible.
+    // Let the star grow to its normal size and fade in.
     const double finalScale = picture->scaleX();
-    const bool isLastStar = nextStar_ == starCount_;
     picture->setVisible(true);
     picture->setScale(starStartScale * finalScale);
     picture->setAlpha(starStartAlpha);
-    rt::clock()
-        .tween(picture, starGrowSeconds, rt::Ease::OutBack)
-        .scaleTo(finalScale)
-        .alphaTo(1)
-        .onComplete(this, [this, isLastStar] {
-            if (isLastStar) showEarnedStars();
-        });
+    rt::clock().tween(picture, starGrowSeconds, rt::Ease::OutBack).scaleTo(finalScale).alphaTo(1);
 
     // Show sparks at the star. They are in front of everything except the close button, which is the topmost child.
     rt::Sprite& holder = *picture->parent();

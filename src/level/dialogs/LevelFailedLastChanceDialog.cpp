@@ -214,7 +214,7 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
 
     // Give the player the extra moves or seconds as soon as the server has answered. The friend does not have to do anything.
-    Connection::useViralHelp(level, {this, [this](bool) { addMovesOrTime(); }});
+    Connection::useViralHelp(level, {this, [this](bool /*alwaysTrue*/) { addMovesOrTime(); }});
 
     // The player cannot ask the same friend again for some time, and cannot ask any other friend on this level.
     Connection::addLock({friendId}, Connection::FRIEND_ASK_3_MOVES);

@@ -112,10 +112,11 @@ void NoMoreLivesDialog::fillOffer() {
     keepPriceUpdated(offer, "best_offer_buy_button", shopItem(ShopListItems::AMULET_OF_LIFE));
     showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
 
-    updateOfferVisibility(); // hides the offer if the player already has the amulet or cannot buy it yet
+    showOrHideAmuletOffer();
 }
 
-void NoMoreLivesDialog::updateOfferVisibility() {
+// Hides the offer of the amulet of life if the player already has the amulet or cannot buy it yet.
+void NoMoreLivesDialog::showOrHideAmuletOffer() {
     const bool unlocked = ShopListItems::getInstance().isBoosterUnlocked(std::to_string(ShopListItems::AMULET_OF_LIFE));
     getChild("bestOffer").setVisible(unlocked && !hasAmuletOfLife());
 }
@@ -133,14 +134,19 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
     show();
 }
 
+// Called when the dialog appears, and again when the screen was rotated. Each time, the dialog has new buttons. Adapts them to
+// the player.
 void NoMoreLivesDialog::beforeShow() {
-    rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
-    // A guest cannot ask friends for lives. So addConnectButtonForGuest() replaces the "ask friends" button with a connect
-    // button.
+    // A guest must log in before they can ask friends for lives. So replace the button "ask friends" with a connect button.
     const bool hasConnectButton = SocialButtons::addConnectButtonForGuest(*this, "ask_button");
+
+    // Without an internet connection, fillLayout() has hidden the button "ask friends". Then move the button "buy" to the middle
+    // between the places of the two buttons.
+    rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
     const bool isBuyButtonAlone = !hasConnectButton && !askButton.isVisible();
-    if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2); // in the middle between the two places
-    updateOfferVisibility();
+    if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2);
+
+    showOrHideAmuletOffer();
 }
 
 // -- buttons
@@ -165,7 +171,7 @@ void NoMoreLivesDialog::onPurchased() {
     // Show the new number of lives on the map, and close this dialog.
     hasPurchased_ = true;
     if (MainPanel::instance) MainPanel::instance->updatePanels();
-    updateOfferVisibility();
+    showOrHideAmuletOffer(); // the player may have just bought the amulet
     const std::string level = levelToPlay_;
     if (onScreen()) hide();
 

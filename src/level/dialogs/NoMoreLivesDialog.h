@@ -33,7 +33,7 @@ protected:
 private:
     void showLives();
     void fillOffer();
-    void updateOfferVisibility();
+    void showOrHideAmuletOffer();
     void onBuy();
     void onBuyAmulet();
     void onAsk();

@@ -43,7 +43,7 @@ void CheckmarkCounter::startAnim() {
     });
 
     // The glow grows and turns. Then it shrinks again, until the simple picture replaces it.
-    clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete([this] {
+    clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete(this, [this] {
         rt::clock().tween(glow_.get(), glowShrinkSeconds, ease).scaleTo(glowScale).rotateTo(0);
     });
 }

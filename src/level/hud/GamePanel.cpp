@@ -43,7 +43,7 @@ void GamePanel::onCreated() {
     scoreTargets_ = game().scoreTargets;
 
     // Other classes need these two parts of the panel.
-    topLayer = rt::make<rt::Sprite>();
+    topLayer = rt::make<rt::Sprite>(); // Display puts this layer in front of the field
     panelPoints = getChild<Container>("panelPoints").sharedPointer<rt::Sprite>();
 
     // Fill the panel with content.
@@ -123,7 +123,8 @@ void GamePanel::destroySettingsUI() {
 
 // Called when the panel is removed from the screen, usually at the end of a level. Destroys the panel and everything in it.
 void GamePanel::destruct() {
-    if (!isParsed_) return; // the panel has already been destroyed
+    const bool hasContent = isParsed_; // false after the first call of this function
+    if (!hasContent) return;
 
     // These steps must come before Container::destruct(), because some of them use the children of the panel.
     deselectBooster();

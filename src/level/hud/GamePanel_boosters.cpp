@@ -171,7 +171,7 @@ void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     // opens again.
     const auto onBought = [this, booster] {
         const bool wasDelivered = UserBoosters::getCountById(booster->numericId()) > 0;
-        if (wasDelivered) hasUnusedPurchase_ = true; // until the player uses or deselects the booster; only needed for the log
+        if (wasDelivered) wasJustBought_ = true; // only needed for the log
         updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
     };
@@ -202,7 +202,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     }
 
     // Take the booster from the player.
-    hasUnusedPurchase_ = false; // if the player had just bought this booster, they have now used it
+    wasJustBought_ = false; // only needed for the log
     spendBooster(booster);
     return true;
 }
@@ -287,11 +287,11 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.ended()) isAiming_ = false;
     if (!choosesCell) return;
 
-    // When the tutorial explains a booster, the booster's cursor may already be at the right cell. Then the player must not drag
-    // it away.
-    const bool isTutorialOpen = HelperHF::onScreen;
-    const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level); // null if this level explains no booster
-    if (event.moved() && isTutorialOpen && lesson && lesson->isTargetReached) return;
+    // When the tutorial explains a booster, the booster's cursor stops at the right cell. From then on, it does not follow a
+    // moving finger. It only goes to the cell where the player lifts the finger.
+    const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr; // null: no lesson
+    const bool isAtRightCell = lesson && lesson->isTargetReached;
+    if (event.moved() && isAtRightCell) return;
 
     // Choose the cell under the finger. A touch on the button "accept" chooses no cell.
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
@@ -344,8 +344,8 @@ void GamePanel::useBoosterOnChosenCell() {
     // Do nothing if the player has not chosen a cell yet.
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
 
-    // Use the booster. If this is not possible on this cell, the booster stays selected. Then only remove the highlight from the
-    // field.
+    // Use the booster, which also deselects it. If this is not possible on this cell, the booster stays selected. Then only
+    // remove the highlight from the field.
     const bool wasUsed = field().tryUseBooster(*boosterTarget_);
     if (!wasUsed) return SelectionCells::stopGroupSelection();
 
@@ -365,7 +365,7 @@ void GamePanel::useBoosterComplete() {
 }
 
 void GamePanel::declineBooster() {
-    if (!haveButtonsJustMoved()) deactivateManualBooster(/*endsLevelPurchase=*/hasUnusedPurchase_);
+    if (!haveButtonsJustMoved()) deactivateManualBooster(/*endsLevelPurchase=*/wasJustBought_);
 }
 
 void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
@@ -380,9 +380,9 @@ void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
 // Called when the player has used or deselected the selected booster, and when the level ends. From now on, a touch on the field
 // does not choose a cell for the booster any more.
 void GamePanel::deselectBooster() {
-    hasUnusedPurchase_ = false;
     if (!selectedBooster_) return;
     selectedBooster_ = nullptr;
+    wasJustBought_ = false;         // only needed for the log
     aimingListenerOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field
 
     // Remove the cursor that shows the booster over the field.

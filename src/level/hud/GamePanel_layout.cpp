@@ -46,18 +46,16 @@ std::string counterName(int index) { return "count" + std::to_string(index + 1);
 // On a nearly square screen, the whole panel is scaled down.
 double panelScale() { return std::min(Dim::fitScale, 1.0); }
 
-// Adapts a position from the design, which is 975 units wide and 650 high, to the current screen. For example, a part at the
-// right edge of the design is then at the right edge of the screen, even if the screen is longer.
-rt::Point fromLandscapeDesign(rt::Point design) {
-    const rt::Point onScreen{design.x * Dim::fitScale, design.y};
-    return {onScreen.x / panelScale(), onScreen.y / panelScale()}; // the position in the panel, which has its own scale
-}
+// Converts a position on the screen to the coordinates of the panel.
+rt::Point fromScreen(rt::Point onScreen) { return {onScreen.x / panelScale(), onScreen.y / panelScale()}; }
 
-// Does the same for a portrait screen. Its design is 650 units wide and 975 high.
-rt::Point fromPortraitDesign(rt::Point design) {
-    const rt::Point onScreen{design.x, design.y * Dim::fitScale};
-    return {onScreen.x / panelScale(), onScreen.y / panelScale()};
-}
+// Adapts a position from the design of a landscape screen to the current screen. For example, a part at the right edge of the
+// design is then at the right edge of the screen. In the units of the design, landscape screens differ only in their width, so
+// only `x` changes.
+rt::Point fromLandscapeDesign(rt::Point design) { return fromScreen({design.x * Dim::fitScale, design.y}); }
+
+// Does the same for a portrait screen. Portrait screens differ only in their height, so only `y` changes.
+rt::Point fromPortraitDesign(rt::Point design) { return fromScreen({design.x, design.y * Dim::fitScale}); }
 
 } // namespace
 
@@ -209,16 +207,17 @@ void GamePanel::placeBossCountersInOneRow() {
 // Called for a boss level on a landscape screen. Places the boss, the plate below him, and the counters of the level's targets on
 // this plate: two in each row.
 void GamePanel::placeBossCountersInTwoRows() {
-    // All these parts lie below the score. On a longer screen, the score and these parts lie farther to the right.
-    const double left = 22 * Dim::fitScale;
-    const rt::Point boss{left + 72, 456}, plate{left - 8, 487};
+    // All these parts form a column below the score. On a wider screen, the whole column lies farther to the right, but its size
+    // stays the same.
+    const double columnLeft = 22 * Dim::fitScale;
+    const rt::Point boss{columnLeft + 72, 456}, plate{columnLeft - 8, 487};
     placeChild("boss_stand", boss);
     vegetablesPanel_->setPosition(plate.x, plate.y);
 
     // Place the counters. If there is only one row, it lies lower. If the last row has only one counter, this counter lies in the
     // middle of the row.
     const int targetCount = vegetablesPanel_->countVeg; // only the first `targetCount` of the four counters are visible
-    const rt::Point firstCounter{left + 17, targetCount > 2 ? 506.0 : 522.0};
+    const rt::Point firstCounter{columnLeft + 17, targetCount > 2 ? 506.0 : 522.0};
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
         const bool isAloneInRow = column == 0 && i == targetCount - 1;

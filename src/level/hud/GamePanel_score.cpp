@@ -186,7 +186,7 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
     icon.setClip(icon.localBounds()); // hides the edges of photos that are not square
     const auto picture = rt::make<rt::Picture>(std::move(texture));
-    UIParser::fitIn(picture, icon);
+    UIParser::fitIn(picture, icon); // adds and scales the photo
 
     // Fade the photo in.
     picture->setAlpha(0);

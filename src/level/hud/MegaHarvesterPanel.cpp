@@ -26,10 +26,10 @@ constexpr double startDistanceBelowScreen = 100, fallDepth = 700;
 // the targets of the level, and again when the panel has waited and can appear now.
 void MegaHarvesterPanel::show() {
     const bool hasLeftLevel = Display::isMap();
-    if (hasLeftLevel || onScreen()) return;
+    const bool hasAlreadyAppeared = onScreen() || isClosingOrClosed();
+    if (hasLeftLevel || hasAlreadyAppeared) return;
 
-    const bool isClosed = !prepareToShow(); // the first time, also calls fillLayout()
-    if (isClosed) return;
+    prepareToShow(); // the first time, also writes the text of the panel
     Log::add("Show", className());
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // when the level ends, destroys the panel
 

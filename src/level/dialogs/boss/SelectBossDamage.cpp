@@ -57,8 +57,8 @@ void returnToMap(LevelLoadingPanel& loadingScreen) {
         Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
 }
 
-// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen.
-void startLevelOrOfferLives() {
+// Called when the player starts a boss level, as soon as the loading screen covers the whole screen.
+void openLevelOrOfferLives() {
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame(); // if the player has just lost a level, removes it from the screen
 
@@ -134,8 +134,8 @@ void SelectBossDamage::onExtraDamageChosen(int damage) {
     // If the choice costs nothing, start the level.
     if (isFree(damage)) return startBossLevel(damage);
 
-    // Do not sell extra damage to a player without lives, who cannot start the level.
-    if (!LevelNavigation::hasLife()) return closeAndContinue(); // offers lives to the player
+    // A player without lives cannot start the level. So offer them lives, not extra damage.
+    if (!LevelNavigation::hasLife()) return startLevelOrOfferLives();
 
     // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
     const auto item = shopItemForExtraDamage(damage);
@@ -149,12 +149,14 @@ void SelectBossDamage::onExtraDamageChosen(int damage) {
 void SelectBossDamage::startBossLevel(int damage) {
     if (isClosingOrClosed()) return;
     Game::extraDamageToBoss = damage;
-    closeAndContinue(); // starts the level, or offers lives
+    startLevelOrOfferLives();
 }
 
-void SelectBossDamage::closeAndContinue() {
+// Closes this dialog and shows the loading screen. Then the level opens or, if the player has no life, a dialog that offers
+// lives.
+void SelectBossDamage::startLevelOrOfferLives() {
     hide();
-    LevelLoadingPanel::getInstance().show(&startLevelOrOfferLives);
+    LevelLoadingPanel::getInstance().show(&openLevelOrOfferLives);
 }
 
 void SelectBossDamage::onCloseTriggeredHandler() {

@@ -24,7 +24,7 @@ private:
     void updateButtons();
     void onExtraDamageChosen(int damage);
     void startBossLevel(int damage);
-    void closeAndContinue(); // then starts the level, or offers lives if the player has none
+    void startLevelOrOfferLives();
 
     bool areButtonsEnabled_ = true; // false while the purchase dialog is open
 };
