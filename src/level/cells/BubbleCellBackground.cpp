@@ -55,8 +55,8 @@ constexpr OverlayPictures overlayPictures[] = {
     {CellType::MUSHROOM_5, "mushroom_5"},
 };
 
-constexpr int fadingOverlays[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
-                                  CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
+constexpr int fadingObstacles[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
+                                   CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
 
 // Returns null if `overlayPictures` contains no pictures for this overlay.
 rt::DisplayObjectPtr makeClip(int overlay) {
@@ -109,19 +109,25 @@ void BubbleCellBackground::bounce() {
         .alternateDirection();
 }
 
-// This object shows the overlay of a cell, for example leaves or a cloud. Called when the overlay has changed or was removed.
-// Lets the old picture disappear, usually with an animation. Then this object disposes of itself.
+// Despite the name of its class, this object is the picture of an obstacle that covers a cell, for example leaves or a cloud.
+// Called when the obstacle has changed or was removed. Lets the picture disappear, usually with an animation.
 void BubbleCellBackground::animateDestroy() {
-    const bool isFadingOverlay = std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays);
-    const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground); // null if the overlay is not a swamp
-    if (isFadingOverlay)
+    const bool isFadingObstacle = std::ranges::find(fadingObstacles, cellType) != std::end(fadingObstacles);
+    if (isFadingObstacle)
         growAndFade();
     else if (BubbleCell::isLeavesType(cellType))
         animateUpgradeLeaves(); // the leaves are torn off
-    else if (swamp)
-        swamp->playRemove([this] { dispose(); });
+    else if (cellType == CellType::SWAMP)
+        removeSwamp();
     else
-        dispose(); // all other overlays disappear without an animation
+        dispose(); // all other obstacles disappear without an animation
+}
+
+// Called when the swamp on a cell was removed. This object is the picture of the swamp. Lets its reeds grow and fade.
+void BubbleCellBackground::removeSwamp() {
+    const auto reeds = std::dynamic_pointer_cast<SwampCell>(cellForeground);
+    if (!reeds) return dispose(); // the player must collect swamp in this level, so the reeds already fly to a counter
+    reeds->playRemove([this] { dispose(); });
 }
 
 void BubbleCellBackground::growAndFade() {

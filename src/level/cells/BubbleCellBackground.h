@@ -23,6 +23,7 @@ private:
     rt::DisplayObjectPtr makeForeground() const;
     void bounce();
     void growAndFade();
+    void removeSwamp();
 };
 
 } // namespace hollyfen

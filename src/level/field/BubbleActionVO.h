@@ -70,6 +70,7 @@ struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     bool changesOverlay() const { return overlay != CellType::INHERIT; }
     bool changesPiece() const { return type != BallType::INHERIT || subtype != BallType::INHERIT; }
+    bool damagesNeighbours() const { return breakCell && reason == BubbleActionReason::MATCH; }
 
     int type = BallType::INHERIT, subtype = BallType::INHERIT;
     int overlay = CellType::INHERIT;

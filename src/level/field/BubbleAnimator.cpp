@@ -269,16 +269,15 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
 // Changes either the overlay of a cell (for example, adds swamp) or its piece (for example, turns a tomato into a bomb).
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
-    BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos()); // the turn continues when the change has ended
+    BubbleCell& cell = field().getCellByPosition(*action.from); // the cell of the piece
+    registerAction(record, cell.pos());                         // the turn continues when the change has ended
 
-    // Any change of a worm also damages the glass under it. For example, a match turns the worm into a chrysalis.
-    const bool isWorm = piece->isWorm() && !piece->isWormChrysalis();
-    if (isWorm) damageGlass(cell, *piece);
+    // When worms are matched, this worm becomes a chrysalis. The match also damages the glass under it.
+    const bool becomesChrysalis = piece->isWorm() && !piece->isWormChrysalis();
+    if (becomesChrysalis) damageGlass(cell, *piece);
 
-    // If a match causes the change, it also damages the obstacles beside the piece.
-    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (isCausedByMatch) {
+    // A match also damages the obstacles beside the piece, for example leaves.
+    if (action.damagesNeighbours()) {
         Log::i("Add to stack blocked around :", action.toString());
         markNeighboursForDamage(cell);
     }

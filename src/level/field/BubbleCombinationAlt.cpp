@@ -9,16 +9,15 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
-// The three stages of a worm. Each number is both the type and the subtype of a piece.
-constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2,
-              butterfly = BallSubtype::WORM_TRANFORM_3;
+// Worms and chrysalises use the same number as their type and as their subtype.
+constexpr int wormType = BallSubtype::WORM_TRANFORM_1, chrysalisType = BallSubtype::WORM_TRANFORM_2;
 
 // Some matches create a special piece. For example, five tomatoes in a line become a super tomato. Returns the subtype of this
 // special piece; -1: the match creates none. `type` is the type of the matched pieces.
 int getGeneratedItemType(const Pattern& pattern, int type) {
     // Worms become a chrysalis, and chrysalises become a butterfly. The shape of the match does not matter.
-    if (type == worm) return chrysalis;
-    if (type == chrysalis) return butterfly;
+    if (type == wormType) return BallSubtype::WORM_TRANFORM_2;      // a chrysalis
+    if (type == chrysalisType) return BallSubtype::WORM_TRANFORM_3; // a butterfly
 
     // Of all other pieces, only vegetables create special pieces. The shape of the match decides which one.
     if (!BallType::isBaseType(type)) return -1;

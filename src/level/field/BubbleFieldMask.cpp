@@ -167,8 +167,8 @@ void BubbleFieldMask::drawTiles() {
     // Load the picture of a tile. If there is no such picture, create it from a vector drawing.
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
     if (!tile) {
-        constexpr double scale = 2, pixelsPerUnit = 1;
-        tile = renderLayoutToTexture("FieldCellLight", scale, pixelsPerUnit);
+        constexpr double scale = 2; // twice as large as the drawing, so that the tiles are sharp
+        tile = renderLayoutToTexture("FieldCellLight", scale, /*pixelsPerUnit=*/1);
     }
     if (!tile) return;
 
@@ -204,7 +204,7 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 // edges of all boards form a frame around the field.
 void BubbleFieldMask::addWoodenBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
     // The edge must not be visible on the sides where the cell has a neighbour.
-    const double edge = edgeWidthOf(*board);
+    const double edge = edgeWidthOf(*board); // in pixels of the field
     const VisibleEdges visible{.left = isOpen(row, column - 1) ? 0 : edge,
                                .top = isOpen(row - 1, column) ? 0 : edge,
                                .right = isOpen(row, column + 1) ? 0 : edge,

@@ -96,10 +96,10 @@ bool isForbiddenByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }
 
-// Returns the points of the screen at which a cell for the locust is searched: from `start` to the right edge of the screen, and
-// then in the lines below.
+// The cursor of the booster "locust" needs a cell near `start`. Returns the points of the screen where the game searches for it:
+// from `start` to the right edge of the screen, and then in the lines below.
 std::vector<rt::Point> pointsToSearch(rt::Point start) {
-    constexpr int maxSteps = 63;
+    constexpr int maxSteps = 63; // limits the search, so that the cursor does not appear far away from `start`
     constexpr double stepInPixels = BubbleCell::CELL_SIZE / 2.0;
     std::vector<rt::Point> points;
     rt::Point next = start;
@@ -329,17 +329,18 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
     queueFallOfPieces(); // lets pieces fall into the empty cells
 }
 
-// Called when the player has selected a booster. Returns the cell where the booster's cursor appears: the cell at this point of
-// the screen or, if this cell is empty, another cell in its column. Returns null if the point is outside the field.
+// Called when the player has selected a booster. The booster's cursor appears at the top row, and then moves down to the middle
+// of the field. Returns the cell for the cursor: the cell at this point of the screen or, if this cell is empty, another cell in
+// its column. Returns null if the point is outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
     // Use the cell at this point if it is not empty.
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
 
-    // Otherwise, search upwards as far as the second row. The player can still move the cursor to the top row later.
-    constexpr int firstSearchedRow = 1, bottomRow = FIELD_SIZE - 1;
+    // Otherwise, search upwards. Leave out the top row, because the cursor comes from there.
+    constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
-    for (int row = start->y - 1; row >= firstSearchedRow; --row)
+    for (int row = start->y - 1; row > topRow; --row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
 
     // Then search downwards.
@@ -359,7 +360,7 @@ BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
         const bool isHole = !cell || cell->isClosed();
         if (!isHole) break;
     }
-    return cell; // if there are only holes, the cursor stays where it is
+    return cell; // if this is null or still a hole, BoosterCursor does not move there
 }
 
 } // namespace hollyfen

@@ -117,7 +117,8 @@ void BubbleField::findTopCells() {
     }
 }
 
-// Adds the pieces that the level defines for certain cells. All other cells get random pieces later.
+// Adds the pieces that the level defines for certain cells. All other cells get random pieces later. The player sees the pieces
+// when the whole field is ready.
 void BubbleField::setPredefinedBallsOnField() {
     if (!gameData.crysMap) return; // the level defines no pieces
     for (int row = 0; row < FIELD_SIZE; ++row) {
@@ -257,7 +258,8 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
 // Creates a piece, but does not add it to the field. `type` and `subtype` describe the piece. For example, a tomato can be a
 // plain tomato or a cherry bomb. If `subtype` is omitted, `type` is a code that describes both.
 BallPtr BubbleField::createBall(int type, int subtype) {
-    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).pieceCode);
+    const int code = BallPrimeType::fromComplex(type, subtype).pieceCode; // describes the type and the subtype
+    BallPtr ball = BallCreator::createBall(code);
 
     // Count the new cherry bombs and ingredients, because the level limits their number.
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {

@@ -142,8 +142,10 @@ void BubbleField::spawnBug() {
     // Create the bugs.
     SpawnBugManager* const spawner = gameData.getSpawnManager(); // null: no new bugs appear in this level
     bool hasNewBug = false;
-    if (spawner && !spawnBugCells_.empty())
-        hasNewBug = spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL));
+    if (spawner && !spawnBugCells_.empty()) {
+        const Cells cellsWithBugs = getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL);
+        hasNewBug = spawner->spawnBug(spawnBugCells_, cellsWithBugs); // creates more bugs if there are too few on the field
+    }
 
     // If there is a new bug, wait a moment before the bugs move, so that the player can see it.
     const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);

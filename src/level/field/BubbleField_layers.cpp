@@ -148,7 +148,7 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
 // Called when the glass on this cell has got more cracks, for example because of a match. Fades in the new cracks. If the glass
 // is now full of cracks, it breaks afterwards. `view` is the picture of the glass.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::setPaused(true); // no pieces fall while the cracks appear
+    BubbleAnimator::setPaused(true); // no pieces fall until onCracksShown() is called
 
     // If the glass will break, the level must not end before that, because the player may need the broken glass to win.
     const bool willBreak = cell.isGlassFull();
@@ -182,7 +182,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, DrawOrder depth) {
     // Let the old picture disappear.
     if (oldView) {
         oldView->setName(""); // so that childNamed() no longer finds the old picture
-        moveToTop(*oldView);
+        moveToTop(*oldView);  // so that the player sees how it disappears
         oldView->animateDestroy();
     }
 

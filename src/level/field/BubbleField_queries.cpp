@@ -31,7 +31,7 @@ bool isOfType(const BallPtr& ball, int type, int subtype) {
 enum class TargetsCome { First, Last };
 
 // Shuffles the cells, but separates the cells whose vegetable is a target of the level from all others. `placeOfTargets` decides
-// which of these two groups comes first. Flasks and boxes affect only the first cells of the returned list.
+// which of these two groups comes first. A flask or a box then changes the vegetables in the first cells of the returned list.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetsCome placeOfTargets) {
     // Divide the cells into the two groups.
     BubbleField::Cells targets, others;
@@ -223,7 +223,8 @@ std::string BubbleField::toString() const {
     return text;
 }
 
-// Describes the state of the field for an error report. Each line of the returned text contains a label and a value.
+// Describes the state of the field for an error report. Each line of the returned text contains a label and a value. Some labels
+// are old names of the members.
 std::string BubbleField::getDump() const {
     const std::pair<const char*, std::string> lines[] = {
         {"* BubbleField : \n", ""}, // the title

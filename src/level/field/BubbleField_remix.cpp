@@ -12,11 +12,9 @@
 namespace hollyfen {
 
 namespace {
-// After a shuffle, the field must not contain a match, but the player must be able to make a move. tryToRemix() repeats the
-// shuffle until both conditions are met. It gives up after `maxTries` shuffles, or after `maxTriesWithoutMove` shuffles that met
-// only the first condition.
-constexpr int maxTriesWithoutMove = 21;
-constexpr int maxTries = 1000;
+// tryToRemix() gives up after this many shuffles, or after this many searches for a possible move. Such a search takes much
+// longer than a shuffle.
+constexpr int maxShuffles = 1000, maxMoveSearches = 21;
 
 BubbleField::Balls ballsIn(const BubbleField::Cells& cells) {
     BubbleField::Balls balls;
@@ -57,8 +55,9 @@ BubbleField::Balls BubbleField::tryToRemix() {
     const Balls oldOrder = ballsIn(cells);
     Balls newOrder = oldOrder;
 
-    int triesWithoutMove = 0;
-    for (int i = 0; i < maxTries && triesWithoutMove < maxTriesWithoutMove; ++i) {
+    // Give up after many shuffles. Searching for a possible move is slow, so also give up after a few of these searches.
+    int moveSearches = 0;
+    for (int shuffles = 0; shuffles < maxShuffles && moveSearches < maxMoveSearches; ++shuffles) {
         // Put the pieces into the cells in a random order.
         rt::gameplayRandom().shuffle(newOrder);
         placeBallsToCells(newOrder, cells);
@@ -68,9 +67,9 @@ BubbleField::Balls BubbleField::tryToRemix() {
         if (hasMatch) continue;
 
         // The player must be able to make a match with one swap.
+        ++moveSearches;
         const bool isMovePossible = !moveHint_->getSuggestedComboCells().empty();
         if (isMovePossible) return newOrder;
-        ++triesWithoutMove;
     }
 
     // No order was good enough, so restore the old order.

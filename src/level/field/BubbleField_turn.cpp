@@ -55,8 +55,7 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
 // collects the piece, and a box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
 void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& match, BubblePosition position,
                           std::set<const StorageBall*>& fedStorages) {
-    // A booster does not crack the boxes beside the pieces that it hits. The storages collect these pieces a little later, one by
-    // one.
+    // If a booster has hit the piece, boxes do not react, and affectElementsAdjacentToCell() lets the storages collect the piece.
     const bool isHitByBooster = match.isStrongTriggered;
     if (isHitByBooster) return;
 

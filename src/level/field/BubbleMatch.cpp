@@ -269,13 +269,18 @@ Combinations findNextCombinations(const CellGrid& cells) {
     return matches;
 }
 
-// Returns how many of the new matches count for the praise. All matches of the player's own move count. If falling pieces make
-// several matches at the same time, these count only as one. The result is never 0.
-int cascadeStepsToAdd(int matchCount, bool isPlayersMove) { return isPlayersMove ? std::max(1, matchCount) : 1; }
+// One move of the player can lead to a cascade: many matches, one after the other. Praises the player for a match. The more
+// matches there were before it, the higher is the step of the cascade, and the greater is the praise.
+void praiseMatch() {
+    const int step = BubbleMatch::cascadeStep();
+    PraiseManager::getInstance().praiseUpline(step); // shows a word of praise at some steps
+    FloatingWordsLayer::playComboSounds(step);
+}
 
-void praiseCascade(int cascadeStep) {
-    PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
-    FloatingWordsLayer::playComboSounds(cascadeStep);
+// Called when matches were collected. Raises the step of the cascade, so that the next match of this turn gets greater praise.
+void makeNextPraiseGreater(int matchCount, bool isPlayersMove) {
+    // The step rises by 1. If the player's own move has made several matches, it rises by 1 for each of them.
+    BubbleMatch::addCascadeSteps(isPlayersMove ? std::max(1, matchCount) : 1);
 }
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
@@ -303,10 +308,10 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
 
-    // Praise the player if there were many matches in this turn. Then count the new matches for the next praise.
-    if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
+    // Praise the player. If more matches follow in this turn, they get greater praise.
+    if (collectsPieces) praiseMatch();
     const bool isPlayersMove = !triggerBalls.empty();
-    BubbleMatch::addCascadeSteps(cascadeStepsToAdd(collectedCount, isPlayersMove));
+    makeNextPraiseGreater(collectedCount, isPlayersMove); // several matches count more if the player's own move made them
 
     // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
     affectPiecesBesideBombOrBooster(combinations);
