@@ -99,7 +99,8 @@ rt::Point TopFriendsPanel::shownPosition() const {
     const rt::Rect panel = panelBounds(), screen = Dim::guiRect;
     const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height - panel.height}
                                         : rt::Point{screen.width - panel.width, (screen.height - panel.height) / 2};
-    // A position is always relative to the parent, so convert the place on the screen to the parent's coordinates.
+    // The panel's position is relative to its parent. So convert `place`, which uses the coordinates of the layer that contains
+    // all windows.
     return Dialog::layer()->localToOther(place, *parent());
 }
 
@@ -188,7 +189,7 @@ void TopFriendsPanel::showRows() {
         rows->add(TopListItem::create(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
     }
 
-    // Put the rows into a list that the player can scroll.
+    // Put the rows into a list that the player can scroll. The list places them side by side or one below the other.
     auto& scroll = getChild<MobileScroll>("scroll");
     auto& area = getChild<rt::Sprite>("items_holder"); // the place of the list in the panel
     scroll.orientation = isPortrait_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
@@ -204,18 +205,18 @@ void TopFriendsPanel::showRows() {
 
 // Called when the player taps the heart in a friend's row. Sends a life to this friend.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
-    // Disable the heart, because the player must not send this friend a second life. If the life is not sent, the heart is
-    // enabled again when the list is updated.
+    // Disable the heart, so that the player does not send this friend a second life. The next update of the list enables it again
+    // if the life was not sent.
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
 
-    // Let the player wait: show a spinner until the life is sent, but at most for seven seconds.
-    LevelLoadingPanel::getInstance().showWithoutCook();
+    // Show a spinner. It disappears when the life is sent, or by itself after seven seconds.
+    LevelLoadingPanel::getInstance().showWithoutCook(LevelLoadingPanel::SpinnerTimeout::SevenSeconds);
 
     if (NetworkChecker::isOnline())
         sendLife(row.friendData().network_id);
     else
-        NetworkChecker::showNoNetwork(); // tells the player that there is no internet connection
+        NetworkChecker::showNoNetwork(); // shows a message in front of the spinner
 }
 
 void TopFriendsPanel::sendLife(const std::string& friendId) {

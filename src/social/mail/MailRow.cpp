@@ -70,8 +70,8 @@ MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift"_te
 void MailRow::onCreated() {
     Container::onCreated(); // creates the parts of the layout, which are used below
     setTextOf("sender", senderName_);
-    setTextOf("line", LangManager::get(wording_.message));
-    setTextOf("btnAccept", LangManager::get(wording_.button));
+    setTextOf("line", LangManager::get(wording_.messageKey));
+    setTextOf("btnAccept", LangManager::get(wording_.buttonKey));
 
     // The layout contains a picture for each kind of letter. Show only the right one.
     for (const std::string_view name : pictureNames) getChild(name).setVisible(name == wording_.pictureName);

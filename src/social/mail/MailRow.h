@@ -15,8 +15,8 @@ public:
     void setVisible(bool on) override;
 
     struct Wording {
-        const char *message, *button; // text keys
-        const char* pictureName;      // name of the picture in the layout; the layout's other pictures are hidden
+        const char *messageKey, *buttonKey; // keys of the texts
+        const char* pictureName;            // name of the picture in the layout; the layout's other pictures are hidden
     };
 
 protected:

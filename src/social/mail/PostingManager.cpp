@@ -54,16 +54,16 @@ void trackPostAboutWin(int level, bool isPublished) {
 
 // The statistics count how many players publish a post after a win. Called when the player has pressed the button for a post.
 // After 30 or 60 seconds, reports that the player has not published this post, unless reportPublishedWin() cancels the report.
-void scheduleNotPublishedReport(Post& post, std::string_view window) {
+void scheduleNotPublishedReport(Post& post, std::string_view windowName) {
     // Posts about a win only come from the windows in this table.
-    const auto delay = std::ranges::find(victoryWindows, window, &VictoryWindow::windowName);
-    const bool isAboutWin = delay != std::end(victoryWindows);
+    const auto victoryWindow = std::ranges::find(victoryWindows, windowName, &VictoryWindow::windowName);
+    const bool isAboutWin = victoryWindow != std::end(victoryWindows);
     if (!isAboutWin) return;
 
     // Start the timer. It has a permanent owner, so it keeps running if another post replaces this one.
     const auto report = [level = post.level] { trackPostAboutWin(level, /*isPublished=*/false); };
     post.publishTimeoutTimer =
-        rt::timers().afterMilliseconds(1000.0 * delay->publishTimeoutSeconds, rt::permanentCallbackOwner(), report);
+        rt::timers().afterMilliseconds(1000.0 * victoryWindow->publishTimeoutSeconds, rt::permanentCallbackOwner(), report);
 }
 
 // Reports to the statistics that the player has published a post about a win.

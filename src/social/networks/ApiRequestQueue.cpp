@@ -55,17 +55,13 @@ void ApiRequestQueue::cancelAll() {
     rt::http().cancel(runningRequest_);
     rt::timers().cancel(errorReportTimer_);
 
-    // Tell each caller that its request has failed. If a caller then adds a new request, this loop cancels it too. No request is
-    // sent in the meantime.
-    while (!requests_.empty()) cancelFirstRequest();
+    // Tell each caller that its request has failed.
+    while (!requests_.empty()) {
+        pause(); // otherwise, finishRequestAndSendNext() would send the next request instead of cancelling it
+        finishRequestAndSendNext(failure(ApiAnswer::NoAnswer, "cancelled, because a login has started"));
+    }
 
-    resume(); // from now on, requests are sent again
-}
-
-// Tells the caller of the first request that this request has failed. Until resume() is called, no other request is sent.
-void ApiRequestQueue::cancelFirstRequest() {
-    pause();
-    finishRequestAndSendNext(failure(ApiAnswer::NoAnswer, "cancelled, because a login has started"));
+    resume(); // ends the pause, so that new requests are sent again
 }
 
 // Sends the first request of the queue to the social network, unless another request is still running. Called when a request was

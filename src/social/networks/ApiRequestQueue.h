@@ -51,7 +51,6 @@ private:
         AnswerCallback done;
     };
     bool isRequestRunning() const { return runningRequest_ != 0 || errorReportTimer_ != 0; }
-    void cancelFirstRequest();
     void sendNextRequest();
     void finishRequestAndSendNext(const ApiAnswer& answer);
 

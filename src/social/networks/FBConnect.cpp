@@ -28,9 +28,9 @@ void setLoginButtonDimmed(bool isDimmed) {
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// Dims the login button, so that the player does not start a second login. Called when the player has just used Facebook, because
-// the game may still be loading their data. After five seconds, the button becomes bright again if the player is not logged in.
-void dimLoginButtonForAWhile() {
+// The login button is dimmed while the player is logged in. Dims it now, although the game still has to load the player's data.
+// After five seconds, the button becomes bright again if the player is not logged in.
+void showPlayerAsLoggedIn() {
     setLoginButtonDimmed(true);
 
     // If this function is called again during the five seconds, they start again.
@@ -51,9 +51,9 @@ FacebookModule* prepareFacebookForLogin() {
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
 
-    // When the player has completed a dialog of Facebook, for example an invitation, dim the login button for five seconds, as
-    // after a login. So the player does not start another login in the meantime.
-    facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &dimLoginButtonForAWhile);
+    // When the player has completed a dialog of Facebook, for example an invitation, they are logged in to Facebook. Show this at
+    // the login button.
+    facebook.on(FacebookModule::DIALOG_FINISHED, loginCallbackOwner.get(), &showPlayerAsLoggedIn);
     return &facebook;
 }
 
@@ -100,9 +100,10 @@ void FBConnect::connect(LoginCallback done) {
 // Called when the player has logged in to Facebook, or when this has failed. Calls `done` with the result. `event`: the event
 // with which the device's Facebook module has reported the result.
 void FBConnect::onLoginEnded(const FacebookModule& facebook, const rt::Event& event, const LoginCallback& done) {
-    // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
-    if (event.type == FacebookModule::LOGGED_IN && facebook.isAuthenticated()) {
-        dimLoginButtonForAWhile();
+    const bool isLoggedIn = event.type == FacebookModule::LOGGED_IN && facebook.isAuthenticated();
+    if (isLoggedIn) {
+        showPlayerAsLoggedIn(); // dims the login button
+        // Load what the player allows the game to do on Facebook, for example to publish posts.
         FacebookPermissionManager::getInstance().updateSessionPermission();
         return finishLogin(done);
     }

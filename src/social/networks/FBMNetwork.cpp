@@ -48,8 +48,8 @@ SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     return user;
 }
 
-// Returns the last 32 bits of a Facebook id, because referrer() has space for no more.
-int last32BitsOfId(const std::string& id) { return int(std::uint32_t(std::strtoull(id.c_str(), nullptr, 10))); }
+// Returns a Facebook id as a number. A Facebook id can be longer than an `int`, so only its last 32 bits are used.
+int toNumber(const std::string& id) { return int(std::uint32_t(std::strtoull(id.c_str(), nullptr, 10))); }
 
 SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].text(), profile); }
 
@@ -103,13 +103,13 @@ void FBMNetwork::sendGetRequest(const std::string& path, const Value& parameters
 void FBMNetwork::start() {
     // Load all requests that friends have sent to the player.
     sendGetRequest("/me/apprequests", Value::record(), [this](const Value& answer) {
-        // Find the request through which the player has opened the game. The start parameters contain the id of this request.
+        // Find the request through which the player has opened the game. Its id is the start parameter "request_ids".
         const Value requests = answer["data"], openedRequestId = startParams_["request_ids"];
         for (const Value& request : requests.items()) {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
 
-            referrer_ = last32BitsOfId(request["from"]["id"].text()); // the friend who has sent the request
+            referrer_ = toNumber(request["from"]["id"].text()); // the id of the friend who has sent the request
             break;
         }
 

@@ -156,63 +156,52 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue
-//
-// A queue sends one request at a time, so the report usually belongs to the running request. But it can also be a late report:
-// the game gives up some requests after 30 seconds, and then sends the next request.
+// Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue. The report
+// does not say to which request of the queue it belongs.
 void FacebookModule::onReport(const std::string& name, const RequestResult& report) {
-    const auto found = queues_.find(name);
-    if (found == queues_.end()) return; // nobody waits for this report
-    RequestQueue& queue = found->second;
-
-    // If no late report can arrive, pass the report to the running request. Also do this if the running request only refreshes
-    // the permissions, because its result is only written to the log.
-    const bool isRequestRunning = !queue.requests.empty();
-    const bool isRefresh = isRequestRunning && queue.requests.front().functionName == permissionRefreshName;
-    const bool canBeLate = queue.expectedLateReports > 0;
-    if (!canBeLate || isRefresh) return finishRequestWith(name, report);
-
-    // Otherwise, this is probably a late report.
-    --queue.expectedLateReports;
-    if (isRequestRunning) {
-        // If the running request gets no other report in time, onTimeout() uses this one.
-        queue.requests.front().resultOnTimeout = report;
-        startTimeout(name, responseTimeout);
-    } else if (queue.isUnused()) {
-        queues_.erase(name);
+    RequestQueue& queue = queues_[name];
+    if (queue.requests.empty()) { // no request is running, so this is the late report of a request that has timed out
+        queue.overdueReports = std::max(0, queue.overdueReports - 1);
+        return;
     }
+
+    // Usually, the report belongs to the running request.
+    Request& running = queue.requests.front();
+    const bool isRefresh = running.functionName == permissionRefreshName; // its result is only logged, so any report will do
+    if (queue.overdueReports == 0 || isRefresh) return acceptReport(name, report);
+
+    // But if an earlier request has timed out, this can also be its late report. So keep the report, and wait for another one. If
+    // none arrives in time, the running request gets this report.
+    --queue.overdueReports;
+    running.possibleResult = report;
+    startTimeout(name, responseTimeout);
 }
 
 // Called when the time limit of the running request has ended.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<RequestResult> reportForTimeout = queue.requests.front().resultOnTimeout;
-    if (reportForTimeout) return finishRequestWith(name, *reportForTimeout);
-    if (isSupported()) ++queue.expectedLateReports; // the report may still arrive
+    const std::optional<RequestResult> possibleResult = queue.requests.front().possibleResult;
+    if (possibleResult) return acceptReport(name, *possibleResult);
+    if (isSupported()) ++queue.overdueReports; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishRunningRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the running request with this report. From now on, the game no longer expects reports of earlier requests.
-void FacebookModule::finishRequestWith(const std::string& name, const RequestResult& report) {
-    queues_[name].expectedLateReports = 0;
+void FacebookModule::acceptReport(const std::string& name, const RequestResult& report) {
+    queues_[name].overdueReports = 0;
     finishRunningRequest(name, report);
 }
 
 // Called when the first request of a queue has ended. Removes it from the queue, sends the next request, and passes the result to
 // the code that has made the request. `name`: name of the queue.
 void FacebookModule::finishRunningRequest(const std::string& name, const RequestResult& report) {
-    // Remove the request.
-    RequestQueue& queue = queues_[name];
-    Request request = std::move(queue.requests.front());
+    std::deque<Request>& requests = queues_[name].requests;
+    Request request = std::move(requests.front());
     rt::timers().cancel(request.timeoutTimer);
-    queue.requests.pop_front();
+    requests.pop_front();
 
-    // Send the next request. If there is none, delete the queue, unless late reports may still arrive.
-    if (!queue.requests.empty())
-        sendNextRequest(name);
-    else if (queue.isUnused())
-        queues_.erase(name);
+    if (!requests.empty()) sendNextRequest(name);
 
     // Pass on the result. This must be the last step, because the callback can add new requests to the same queue.
     rt::runGuarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });

@@ -83,14 +83,11 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        // A report that may be the late report of an earlier request. It is used if no other report arrives in time.
-        std::optional<RequestResult> resultOnTimeout = {};
+        std::optional<RequestResult> possibleResult = {}; // used if no other report arrives in time, see onReport()
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int expectedLateReports = 0;  // number of timed-out requests whose reports may still arrive
-        // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && expectedLateReports == 0; }
+        int overdueReports = 0;       // number of earlier requests that have timed out, and whose reports may still arrive
     };
 
     FacebookModule();
@@ -101,12 +98,11 @@ private:
     void onReport(const std::string& name, const RequestResult& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
-    void finishRequestWith(const std::string& name, const RequestResult& report);
+    void acceptReport(const std::string& name, const RequestResult& report);
     void finishRunningRequest(const std::string& name, const RequestResult& report);
 
     const std::shared_ptr<rt::devices::NativeModule> module_;
-    // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions". Unused queues are
-    // removed.
+    // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions".
     std::map<std::string, RequestQueue> queues_;
 };
 
