@@ -197,8 +197,8 @@ void drawFrames(LayoutRecord& record) {
     // Store the result in the record.
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
-    record.position = {sheet.area.x, sheet.area.y};
-    addFramesToAtlas(record, sheet, bitmap); // also fills `frameNames`
+    record.position = {sheet.area.x, sheet.area.y}; // the upper left corner of the frames in the layout
+    addFramesToAtlas(record, sheet, bitmap);        // also fills `frameNames`
 }
 
 // Called when a layout is needed whose pictures are not in memory. Draws its frames (pictures) and stores them in the record.
@@ -424,13 +424,16 @@ double shrinkFactorOfLongSide(int sideInPixels) {
 
 // Some pictures of the user interface are drawn smaller, to save memory. Returns the factor by which a side of the picture
 // shrinks, or 1 if the side keeps its length.
+//
+// Many graphics cards store pictures in textures of 64, 128, 256, 512, 1024 or 2048 pixels. A picture of 1100 pixels needs a
+// texture of 2048 pixels. If the picture shrinks to 1008 pixels, a texture of 1024 pixels is enough.
 double shrinkFactor(int sideInPixels) {
     if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels);
 
-    // A side that is less than 62.5 % longer than one of these lengths shrinks to this length. For example, 1100 pixels become
-    // 1008. But 1700 pixels stay as they are, because the picture would lose too many pixels.
-    for (const int newSide : {1008, 504, 252, 126, 63})
-        if (sideInPixels >= newSide) return sideInPixels < 1.625 * newSide ? double(newSide) / sideInPixels : 1;
+    constexpr int sidesThatFitTextures[] = {1008, 504, 252, 126, 63}; // for textures of 1024, 512, 256, 128 and 64 pixels
+    constexpr double maxReduction = 1.625; // a picture that shrinks more would look blurred, so it keeps its size
+    for (const int newSide : sidesThatFitTextures)
+        if (sideInPixels >= newSide) return sideInPixels < maxReduction * newSide ? double(newSide) / sideInPixels : 1;
     return 1;
 }
 
@@ -469,7 +472,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
-        // Create the element. If it does not exist at the moment, skip it. This can only happen to the login panel.
+        // Create the element. If this is not possible, skip it.
         const rt::DisplayObjectPtr object = buildChild(child);
         const bool hasFailed = !object || object->isDisposed();
         if (hasFailed) {

@@ -54,8 +54,9 @@ void setCookOnPanelVisible(bool isVisible) {
     rt::clock().tween(cook, fadeInSeconds).alphaTo(isVisible ? 1 : 0);
 }
 
-// In a lesson about a booster, the player must move the booster to a certain cell. These flags tell that it is there.
-void resetBoosterPositionFlags() {
+void tellGameThatNoStepIsVisible() {
+    HelperHF::onScreen = false;
+    // In a step about a booster, one of these flags tells that the player has moved the booster to the right cell.
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
@@ -111,17 +112,16 @@ void HelperHF::onCreated() {
 // A HelperHF is the overlay of the tutorial: the layer in front of the game on which a lesson appears. Only one overlay is in use
 // at a time. This function removes the overlay for good. Called when the lesson has ended.
 void HelperHF::dispose() {
-    // existingInstance() returns the overlay that is in use. Do the following only if it is this one.
-    if (existingInstance() == this) {
-        currentOverlay() = nullptr; // from now on, no overlay is in use; the next lesson creates a new one
+    const bool isInUse = existingInstance() == this;
+    if (isInUse) {
+        // The next lesson creates a new overlay. This line does not destroy the old overlay, because the pointer is a weak
+        // pointer.
+        currentOverlay() = nullptr;
 
-        // The rest of the game reads these flags, for example to delay new windows during a lesson. Reset them, so that the
-        // player can use the whole game again.
-        // - `onScreen`: true while a step of a lesson is visible
-        // - `onScreenSessionHelper`: true while a level shows its lesson, even between two steps
-        onScreen = onScreenSessionHelper = false;
+        // Tell the rest of the game that the lesson has ended, so that the player can use the whole game again.
+        tellGameThatNoStepIsVisible();
+        onScreenSessionHelper = false; // was true while a level showed its lesson, even between two steps
         fieldIgnoresTouches = false;
-        resetBoosterPositionFlags();
     }
 
     callbackOwner_ = nullptr; // ends the timers and listeners of the current step
@@ -201,8 +201,7 @@ void HelperHF::fadeOut() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::Hiding;
     callbackOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;         // tells the rest of the game that no step is visible
-    resetBoosterPositionFlags();
+    tellGameThatNoStepIsVisible();
     setTouchable(false); // touches reach the game behind the overlay again
 
     // Stop the fade-in, which may still be running, and fade out.
@@ -230,8 +229,7 @@ void HelperHF::removeCurrentStep() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
     callbackOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;         // tells the rest of the game that no step is visible
-    resetBoosterPositionFlags();
+    tellGameThatNoStepIsVisible();
 
     // Hide the overlay and everything on it.
     rt::clock().removeTweens(this);
@@ -252,7 +250,7 @@ void HelperHF::finishLesson() {
     if (overlay) overlay->removeFromScreen();
 
     trackTutorialIfFinished();
-    markLevelLessonDone();                                                 // usually, a level does not show its lesson again
+    markLevelAsTaught(); // if a level had to show its lesson, marks this lesson as seen
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE); // tells the level that the lesson has ended
 
     // In spite of its name, this event is sent to Facebook each time, not only at the end of the tutorial.

@@ -136,7 +136,7 @@ private:
     static bool willShowLesson(const Game& level);
     static HelperHF& createForLevelLesson();
     static bool startLevelLesson(BubbleField& field);
-    static void markLevelLessonDone();
+    static void markLevelAsTaught();
     bool prepareNextStep();
     void postponeFirstStep();
     void showStep();

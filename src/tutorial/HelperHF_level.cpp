@@ -125,8 +125,8 @@ bool HelperHF::willShowLesson(const Game& level) {
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
 }
 
-// Called at the beginning of a level. Returns true if it is certain that the level will not show a lesson. In this case, also
-// ends any previous lesson.
+// Called at the beginning of a level. Returns true if the level will not show a lesson, in which a cook helps the player. In this
+// case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const bool willShow = willShowLesson(level);
@@ -141,13 +141,13 @@ bool HelperHF::absenceHelper(const Game& level) {
 // Returns true if the level's lesson must be shown now.
 bool HelperHF::needLearnGame(int level) {
     if (!isLessonDue(level) && !seeHelperNow) return false;
-    levelToMarkAsTaught = level; // markLevelLessonDone() reads this variable when the lesson ends
+    levelToMarkAsTaught = level; // markLevelAsTaught() reads this variable when the lesson ends
     if (!Display::isMap()) return true;
     Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
     return false;
 }
 
-void HelperHF::markLevelLessonDone() {
+void HelperHF::markLevelAsTaught() {
     const int level = std::exchange(levelToMarkAsTaught, 0);
     if (!level || rt::app().isExiting()) return; // if the player closes the game, the lesson does not count as seen
     savePropertyToSO(lessonKey(level), true);

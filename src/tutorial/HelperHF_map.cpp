@@ -83,7 +83,8 @@ bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolea
 
 // Called when the player has won the first level and is back on the map. Shows them the map, and leads them to the second level.
 void HelperHF::onMapShowHelper() {
-    if (!buttonOfSecondLevel()) return; // the player is not on the second level
+    const bool isOnSecondLevel = buttonOfSecondLevel() != nullptr; // on other levels, buttonOfSecondLevel() returns null
+    if (!isOnSecondLevel) return;
 
     // Remember on this device that the lesson was shown, so that it never appears again.
     constexpr bool wasShown = true;

@@ -95,14 +95,14 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
     // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Collect the left and upper
     // edges of these places.
     std::set<double> lefts, tops;
-    const auto addCandidate = [&](double left, double top) { // moves the place onto the screen if necessary
+    const auto addEdges = [&](double left, double top) { // moves the place onto the screen if necessary
         lefts.insert(std::max(margin, std::min(left, Dim::W_S - margin - width)));
         tops.insert(std::max(margin, std::min(top, Dim::H_S - margin - height)));
     };
-    addCandidate(wish.x - width / 2, wish.y - height / 2);
+    addEdges(wish.x - width / 2, wish.y - height / 2);
     for (const rt::Rect& obstacle : obstacles) {
-        addCandidate(obstacle.x - margin - width, obstacle.y - margin - height);
-        addCandidate(obstacle.right() + margin, obstacle.bottom() + margin);
+        addEdges(obstacle.x - margin - width, obstacle.y - margin - height);
+        addEdges(obstacle.right() + margin, obstacle.bottom() + margin);
     }
 
     // Compares the covered areas first. If they are equal, compares the distances to `wish`.

@@ -46,7 +46,7 @@ bool isPriceButton(std::string_view classPath) {
 }
 // In spite of its name, `aniBtnClsList` contains the buttons that stand still.
 bool standsStillWhileIdle(std::string_view classPath) { return isIn(aniBtnClsList, classPath); }
-bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnClsList, classPath); }
+bool changesPictureWhenTouched(std::string_view classPath) { return !isIn(frameBtnClsList, classPath); }
 
 } // namespace
 
@@ -67,7 +67,7 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
 
     // Decide how the button reacts to a press.
     button->movesWhenPressed = classPath != layoutWithoutPressAnimation;
-    button->setChangesPictureWhenTouched(!keepsPictureWhenTouched(classPath));
+    button->setChangesPictureWhenTouched(changesPictureWhenTouched(classPath));
     return button;
 }
 

@@ -17,7 +17,8 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     wideButtonShape_.scaleX = 1 + stretchX_;
     wideButtonShape_.scaleY = 1 - stretchY_;
 
-    // The button also moves 2 units to the left and 1 unit up. These are half of the extra width and half of the missing height.
+    // Move the button to the left by half of its extra width, so that its middle stays in place. Also move it 1 unit up: during
+    // the whole animation, the middle of the button is 2 units higher than normal.
     wideButtonShape_.position = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 

@@ -20,8 +20,7 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
 }
 
 // Shows a list that the player can scroll. Called when a window with a list is filled. `content` contains the items of the list,
-// and `container` is the part of the window in which they are visible. The other parameters are options, which are explained
-// below. At present, all windows use their default values.
+// and `container` is the part of the window in which they are visible. The other parameters are explained below.
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     // Store the options, because the items are placed again whenever their number changes.

@@ -4,7 +4,9 @@ namespace hollyfen {
 
 void AnimatedSprite::setArmature(rt::ArmaturePtr armature) {
     armature_ = std::move(armature);
-    if (armature_) add(armature_);
+    if (!armature_) return;
+    add(armature_);
+    armature_->on(rt::Armature::COMPLETE, this, &AnimatedSprite::onComplete); // sent when an animation has ended
 }
 
 // Plays an animation of the figure. The animations are called states. `complete` is called when the animation has ended. `times`:
@@ -17,19 +19,15 @@ void AnimatedSprite::playState(std::string_view state, std::function<void()> com
         return;
     }
 
-    // Store the new callback. onComplete() calls it when the animation has ended. If there is no new callback, do not remove the
-    // old one: if the previous animation has not ended yet, the game still waits for its callback. It is then called at the end
-    // of the new animation.
-    if (complete) {
-        completeHandler_ = std::move(complete);
-        armature_->on(rt::Armature::COMPLETE, this, &AnimatedSprite::onComplete);
-    }
+    // onComplete() calls the callback when the animation has ended. If there is no new callback, keep the old one, because the
+    // game may still wait for it.
+    if (complete) completeHandler_ = std::move(complete);
     armature_->play(state, times);
 }
 
 void AnimatedSprite::onComplete() {
-    armature_->off(rt::Armature::COMPLETE, this, &AnimatedSprite::onComplete);
-    const auto handler = completeHandler_; // call a copy, because the callback may replace `completeHandler_`
+    // Forget the callback before it is called, because it may start the next animation with a new callback.
+    const auto handler = std::exchange(completeHandler_, nullptr);
     if (handler) handler();
 }
 

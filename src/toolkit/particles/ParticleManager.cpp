@@ -17,8 +17,7 @@ struct ParticleEngine {
     rt::Weak<rt::DisplayObject> root;          // sends the FRAME events
     rt::EventDispatcher::Id frameListener = 0; // id of the FRAME listener, which exists only while effects are running
     std::vector<ParticlePackPtr> activeParticlePacks, unusedParticlePacks;
-    // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts. If the game
-    // creates a new display tree with another root, they are loaded again.
+    // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts.
     std::vector<rt::TexturePtr> textures;
 
     const rt::TexturePtr& particleTexture(int id) {
@@ -59,7 +58,6 @@ void ParticleManager::init(rt::DisplayObject* root) {
         state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentCallbackOwner(), onFrame);
 
     state.root = root;
-    state.textures.clear(); // the next effect loads the particles' pictures again
 }
 
 // Starts a short effect of many small pictures (particles), for example when a piece is destroyed. `key`: the name of the

@@ -79,7 +79,8 @@ ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Po
     // Divide the whole change by the number of game steps, because a part of it is added in each step.
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
 
-    // The particle also falls, faster and faster. This value is added to its downward speed in each game step.
+    // The particle also falls, faster and faster. Its downward speed (in units per game step) grows by `gravitationalConstant` in
+    // each second. Convert this to the growth in each game step.
     state.fallAcceleration = perStep(preset.gravitationalConstant);
 
     // Choose the angle, and how fast the particle rotates.

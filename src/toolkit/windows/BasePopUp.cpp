@@ -34,9 +34,8 @@ void BasePopUp::showNow() {
     darkenWindowsBehind();
     layer()->add(sharedPointer<BasePopUp>());
 
-    // Tell the game and the subclass that the pop-up is on the screen.
-    addManualToCreatedDialogs(*this);
-    onShow();
+    addManualToCreatedDialogs(*this); // adds the pop-up to the list of all open windows
+    onShow();                         // tells the subclass that the pop-up appears
 }
 
 // Lets the pop-up slide from above the screen to the middle of the screen. If show() is called for an open pop-up, it slides in

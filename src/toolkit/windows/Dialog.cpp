@@ -205,18 +205,23 @@ void Dialog::show() { showLater(isAlwaysNextInQueue() ? QueuePlace::Second : Que
 // Like show(), but puts the window right after the current window, before all windows that are already waiting.
 void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
-// Called whenever show() is called. The first call writes the window's texts and connects its buttons. Returns false if the
-// window is closing or closed, so that it cannot appear any more.
+// Called whenever show() is called. Returns false if the window is closing or closed, so that it cannot appear any more.
 bool Dialog::prepareToShow() {
     const bool isFirstCall = state_ == CREATED;
     if (isFirstCall) {
         state_ = WAITING_TO_SHOW; // from now on, the window waits until it can appear
-        if (needsRebuild())
-            rebuildWindow(); // for example because the screen was rotated; also calls fillLayout()
-        else
-            rt::runGuarded("filling a window", [this] { fillLayout(); }); // after an exception, the window still appears
+        fillNewWindow();          // writes the window's texts and connects its buttons
     }
     return !isClosingOrClosed();
+}
+
+// Writes the texts of a new window and connects its buttons. fillLayout() does this for each kind of window.
+void Dialog::fillNewWindow() {
+    // If the screen was rotated since the window was created, the window needs another layout. rebuildWindow() creates and fills
+    // this layout.
+    if (needsRebuild()) return rebuildWindow();
+
+    rt::runGuarded("filling a window", [this] { fillLayout(); }); // after an exception, the window still appears
 }
 
 void Dialog::showLater(QueuePlace place) {
@@ -226,7 +231,7 @@ void Dialog::showLater(QueuePlace place) {
 }
 
 // Called shortly after show(). Lets the window appear, if possible. Windows appear one after the other, and wait in a queue until
-// it is their turn. `place`: the window's place in this queue.
+// it is their turn. Then this function is called again. `place`: where a new window joins the queue.
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING_TO_SHOW) return; // the window is already on the screen or closed
 
@@ -234,7 +239,7 @@ void Dialog::tryToShow(QueuePlace place) {
     // waits until the player goes to another screen.
     const bool isBlocked = areAllWindowsBlocked(); // true if no window can appear now, for example because the game is loading
     const bool fitsScreen = canAppearOnCurrentScreen();
-    if (!fitsScreen) letOtherWindowsGoFirst();
+    if (!fitsScreen) leaveQueue(); // if it is already this window's turn, the next window appears instead
 
     // If the window cannot appear now, call this function again later.
     if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
@@ -255,15 +260,15 @@ bool Dialog::canAppearOnCurrentScreen() const {
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
-// Called when this window wants to appear. Windows appear one after the other: the first window in the queue is on the screen,
-// and the others wait. Returns true if this window may appear now.
+// Called when show() was called for this window. Windows appear one after the other: the first window in the queue is on the
+// screen, and the others wait. Returns true if this window appears now, or false if it must wait.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
 
-    // If the window is already in the queue, show() was called again, usually because it is the window's turn. Then it becomes
-    // the first in the queue, whatever its place was before, and may appear.
-    const bool wasInQueue = std::erase(queue_, self) > 0;
-    if (wasInQueue) {
+    // A window that already waits in the queue appears when show() is called again. This happens when the previous window has
+    // closed. But the game can also call show() earlier. Then the window appears in front of the open window.
+    const bool wasWaiting = std::erase(queue_, self) > 0;
+    if (wasWaiting) {
         queue_.insert(queue_.begin(), self);
         return true;
     }
@@ -486,11 +491,9 @@ bool Dialog::needsRebuild() const {
 
 // Called for each open window when the size of the screen has changed, for example because the player has rotated the device.
 void Dialog::onResize() {
-    // Resize the shade, the dark area behind the windows. It is 1 unit larger than the screen on each side. All windows share the
-    // shade, so resize it even if this window no longer exists.
+    // Resize the shade, the dark area behind the windows. It is 1 unit larger than the screen on each side.
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
-    if (isDisposed()) return;
 
     // If the window is sliding out, only centre it horizontally, so that it continues to slide.
     if (isSlidingOut()) return setX(centredPosition(dialogBounds()).x);
@@ -566,7 +569,7 @@ void Dialog::addMagicRays() {
     addAt(magicRays_, 0);
 }
 
-void Dialog::letOtherWindowsGoFirst() {
+void Dialog::leaveQueue() {
     const auto self = sharedPointer<Dialog>();
     const bool wasFirst = isFirstInQueue();
     std::erase(queue_, self);
@@ -588,18 +591,19 @@ void Dialog::removeFromWindowLists() {
 
 // Called when the window is destroyed before it has closed. It may be on the screen, or still wait in the queue.
 void Dialog::closeImmediately() {
-    const bool wasFirstInQueue = isFirstInQueue();
+    const bool isOnScreen = parent() == layer().get();
+    const bool isAboutToAppear = !isOnScreen && isFirstInQueue(); // the previous window has closed, so it is this window's turn
     state_ = HIDDEN;
     removeFromWindowLists();
 
-    const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
         Dim::autoOrient = true; // the screen may rotate again; this is forbidden while a window slides in or out
         removeFromParent();
         returnToWindowBehind(); // the window behind it is now in front
     }
 
-    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
+    // The next window in the queue may have waited for this window.
+    if (isOnScreen || isAboutToAppear) showNextInQueue(); // does nothing if the next window is already open
     unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
 }
 

@@ -135,6 +135,7 @@ private:
     bool needsRebuild() const;
     void onScreenClosed();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
+    void fillNewWindow();
     void showLater(QueuePlace place);
     void tryToShow(QueuePlace place);
     void tryToShowLater(QueuePlace place, double milliseconds);
@@ -154,7 +155,7 @@ private:
     void fillRebuiltLayout();
     void showRebuiltContent();
     bool isFirstInQueue() const { return !queue_.empty() && queue_.front().get() == this; }
-    void letOtherWindowsGoFirst(); // leaves the queue, if the window is in it
+    void leaveQueue(); // if it was this window's turn, shows the next window; does nothing if the window is not in the queue
     void removeFromWindowLists();
     void closeImmediately();
 

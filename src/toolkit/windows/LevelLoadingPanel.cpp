@@ -54,8 +54,7 @@ void LevelLoadingPanel::forgetAllRequests() {
 // Creates the loading screen, which is invisible at first. The other part of this panel is the spinner, a rotating wait symbol.
 // It is created when it is needed.
 void LevelLoadingPanel::onCreated() {
-    // `shownWithoutCook` is true while the spinner is shown. "Without cook" means "without the loading screen".
-    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
+    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", isSpinnerShown());
     setName("loading");
     loadingScreen_ = add(rt::make<rt::Sprite>());
     loadingScreen_->setVisible(false);
@@ -87,6 +86,9 @@ void LevelLoadingPanel::createContent() {
 
 // Shows the loading screen, for example when the player starts a level. Calls `callback` when the loading screen covers the game.
 // `timeout` delays this call, in frames of 1/30 s. `entrance`: whether the loading screen slides in or appears at once.
+//
+// If the loading screen is already shown, the game is already going to another screen. Then this function does nothing, and never
+// calls `callback`.
 void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entrance entrance) {
     const bool isImmediate = entrance == Entrance::Immediate;
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", isImmediate);
