@@ -82,10 +82,10 @@ bool requiresSwap(const LevelData& level, std::size_t step) {
 // Returns the number of the first step in which this is impossible, counted from 1. Returns 0 if the player can complete the
 // lesson.
 std::size_t firstImpossibleStep(BubbleMain& level) {
-    // Start the level, and let the player move the pieces.
+    // Start the level.
     BubbleField& field = *level.field();
     level.init();
-    field.assurePossibleMoves();
+    field.assurePossibleMoves(); // lets the player move the pieces; shuffles them first if no move is possible
 
     // Play one step after the other.
     for (std::size_t step = 0; step < LevelData::TUTORIAL_STEP_COUNT; ++step) {

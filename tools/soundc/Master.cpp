@@ -162,7 +162,7 @@ void applyFilters(const Sound& sound, Audio& audio) {
 }
 
 // Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. The power tells how loud the block is.
-// It is the mean of the squared samples. A shorter sound is a single block.
+// It is the mean of the squared samples. A shorter sound is a single block, which ends with silence.
 std::vector<double> signalPowerPerBlock(const Audio& audio) {
     // A new block begins every 100 ms.
     const std::size_t blockLength = millisecondsToSamples(400), distance = millisecondsToSamples(100);
@@ -170,7 +170,8 @@ std::vector<double> signalPowerPerBlock(const Audio& audio) {
 
     std::size_t begin = 0;
     do {
-        // Add up the squares of all samples in this block, and divide the sum by the length.
+        // Add up the squares of all samples in this block, and divide the sum by the length. The silence after a short sound also
+        // counts, so always divide by the whole 400 ms.
         const std::size_t end = std::min(begin + blockLength, audio.size());
         double sum = 0;
         for (std::size_t i = begin; i < end; ++i)
@@ -236,7 +237,7 @@ Audio master(const Sound& sound, Audio audio) {
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
         audio = twoCopiesOf(moveEchoToBeginning(audio, length));
         applyFilters(sound, audio);
-        // Change the loudness to the value that the text of the sound requires. For example, 20 decibels more are a factor of 10.
+        // `sound.loudness` is the loudness that this sound must get. For example, 20 decibels more are a factor of 10.
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
         limitPeaks(audio);
         return copyPart(audio, length, 2 * length);

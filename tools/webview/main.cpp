@@ -76,8 +76,8 @@ WebKitWebView* makeWebView() {
     return view;
 }
 
-// Opens the window that shows the web page. Called when the game sends its first command "place". The new window lies inside the
-// window `parent` of the game. If `parent` is 0, it is a separate window.
+// Opens the window that shows the web page. Called when the game, which is another program, sends its first command "place". The
+// new window lies inside the window `parent` of the game. If `parent` is 0, it is a separate window.
 void Page::openWindow(Window parent) {
     usesGameWindow_ = parent != 0;
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
