@@ -12,7 +12,7 @@ namespace hollyfen {
 // A command, for example a purchase, usually takes one request. If the player has made progress without a connection, it takes up
 // to three requests. Returns the next one. `save` is the player's progress on this device.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
-    serverData_ = findServerData(save); // what the server has before this request
+    serverData_ = lastKnownServerData(save); // the server's answer will be compared with this data
 
     // 1. Ask for the account's data, because the player may also have played on another device.
     if (mustFetchServerData(save)) {
@@ -62,7 +62,7 @@ void Connection::AccountCommand::storeServerDataGuesses(rt::Value& save) const {
     SaveTransaction::write();
 }
 
-PlayerDataOnServer Connection::AccountCommand::findServerData(const rt::Value& save) const {
+PlayerDataOnServer Connection::AccountCommand::lastKnownServerData(const rt::Value& save) const {
     // If the save has changed since the server's last answer, it contains a copy of the server's data from before the changes.
     return PlayerDataOnServer::isSynchronized(save) ? asServerData(save) : PlayerDataOnServer::readFrom(save);
 }
@@ -86,9 +86,9 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
 
     // Before a purchase, for example, the game may have to upload the save. The purchase itself is then another request.
     if (needsAnotherRequest(answer, save))
-        sendNextRequest(answer, save);
+        storeAnswerAndSendNextRequest(answer, save);
     else
-        endCommandWithAnswer(answer); // passes the answer to the function that has sent the command, for example to the shop
+        endCommandWithAnswer(answer); // the function that has sent the command, for example in the shop, stores the answer
 }
 
 // Ends the first login on this device. Until now, the player had a temporary save, which began like the save of a new player.
@@ -120,26 +120,22 @@ bool Connection::AccountCommand::needsAnotherRequest(const rt::Value& answer, co
     return wasOnlyPreparation; // the player's command has not been sent yet
 }
 
-// Writes the server's answer into the save, and sends the command's next request. If this request could delete progress from
-// another device, throws an exception instead. The command then fails.
-void Connection::AccountCommand::sendNextRequest(const rt::Value& answer, const rt::Value& save) {
-    // If the save has changed, the game must upload it. So it has first asked for the account's data, which can contain progress
-    // from another device.
-    const bool hasAskedForData = lastRequest_ == Request::FetchServerData && !PlayerDataOnServer::isSynchronized(save);
-    const bool isDataMissing = hasAskedForData && !containsPlayerData(answer);
+// The server has answered one of the command's requests, and the command needs another one. Writes the answer into the save, and
+// sends the next request.
+void Connection::AccountCommand::storeAnswerAndSendNextRequest(const rt::Value& answer, const rt::Value& save) {
+    const bool isAccountDataMissing = lastRequest_ == Request::FetchServerData && !containsPlayerData(answer);
+    const bool hasUnsentProgress = !PlayerDataOnServer::isSynchronized(save);
+    parseResponse(answer); // writes the answer into the save
 
-    parseResponse(answer); // writes into the save what the answer contains, even if the account's data is missing
-
-    // Without this data, an upload could delete the progress from the other device. But after three such answers in a row, the
-    // account seems to be empty, so there is nothing to delete.
-    if (isDataMissing) {
-        const bool isRefused = answer["error"].exists(); // says nothing about the account's data
-        if (!isRefused) countAnswerWithoutPlayerData();
-        if (isRefused || mayServerHavePlayerData())
-            throw std::runtime_error("the response does not contain the data of this account");
+    // The game uploads progress only if it knows the account's data. Otherwise, the upload could delete progress from another
+    // device. So end the command with an exception.
+    if (hasUnsentProgress && isAccountDataMissing) {
+        constexpr const char* reason = "the response does not contain the data of this account";
+        if (answer["error"].exists()) throw std::runtime_error(reason); // the server has refused to send the data
+        throwIfServerMayHavePlayerData(reason);                         // does nothing if the account seems to be empty
     }
 
-    ServerLoader::getInstance().sendFollowUpRequest(); // the one that `createNextRequest` returns
+    ServerLoader::getInstance().sendFollowUpRequest(); // calls `createNextRequest` again
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the

@@ -36,13 +36,14 @@ private:
     bool mustUploadSave(const rt::Value& save) const;
     rt::HttpRequest createUpload(rt::Value& save);
     void storeServerDataGuesses(rt::Value& save) const;
-    PlayerDataOnServer findServerData(const rt::Value& save) const; // returns the player's data that the server has now
+    // Returns the player's data that the server has now, as far as the game knows.
+    PlayerDataOnServer lastKnownServerData(const rt::Value& save) const;
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void addProgressOfThisDevice(rt::Value answer, const rt::Value& save);
     bool needsAnotherRequest(const rt::Value& answer, const rt::Value& save) const;
-    void sendNextRequest(const rt::Value& answer, const rt::Value& save);
+    void storeAnswerAndSendNextRequest(const rt::Value& answer, const rt::Value& save);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasServerStoredUpload(const rt::Value& answer) const;
     PlayerDataOnServer serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;

@@ -71,9 +71,9 @@ void Connection::Command::throwIfAccountChanged() const {
 // Called before each request of a command. Throws an exception if the server could store wrong progress for the player. The
 // command then fails.
 void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const {
-    // Another player may have logged in since the save was opened. isNO() returns true if the player is not logged in.
-    const std::string owner = ownerIdOfSave(), player = getUserID();
-    const bool isLoggedIn = !PellSocApi::isNO() && !player.empty() && player != "0";
+    // Another player may have logged in since the save was opened.
+    const std::string owner = save["user"]["uid"].text(), player = getUserID();
+    const bool isLoggedIn = !player.empty() && player != "0";
     if (isLoggedIn && !owner.empty() && owner != player) throw std::runtime_error("the save belongs to another player");
 
     // After the first login on a device, the player has a temporary save until the server has sent the account's progress. Until
@@ -133,6 +133,12 @@ bool Connection::Command::hasServerRefusedCommand(const std::string& answer) con
 
 bool Connection::Command::containsPlayerData(const rt::Value& answer) {
     return answer["user"].has("coins") && answer["user"].has("level") && !answer["error"].exists();
+}
+
+void Connection::Command::throwIfServerMayHavePlayerData(const char* reason) {
+    ++answersWithoutPlayerData_; // an answer with the player's data sets this number back to 0
+    const bool hasServerNoData = answersWithoutPlayerData_ >= 3;
+    if (!hasServerNoData) throw std::runtime_error(reason);
 }
 
 // -- the end of the command

@@ -31,11 +31,10 @@ struct Connection::Command {
         if (mayHaveBeenExecuted() && options_.onSent) options_.onSent();
     }
 
-    // Must be called if the game has asked for the player's data, but the server's answer does not contain this data.
-    static void countAnswerWithoutPlayerData() { ++answersWithoutPlayerData_; }
-    // Returns false after three such answers in a row. The server then seems to have no data that an upload could replace, so the
-    // game must stop asking and upload the save.
-    static bool mayServerHavePlayerData() { return answersWithoutPlayerData_ < 3; }
+    // Must be called if the game has asked for the player's data before an upload, but the server's answer does not contain this
+    // data. Throws an exception with the text `reason`, because the upload could delete progress that only the server has. After
+    // three such answers in a row, does nothing: the server then seems to have no data of this player.
+    static void throwIfServerMayHavePlayerData(const char* reason);
 
 protected:
     virtual rt::HttpRequest createNextRequest(rt::Value save) = 0; // `save` is the player's save itself, not a copy

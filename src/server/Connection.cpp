@@ -30,8 +30,8 @@ std::string userIdForRequest(const rt::Value& save) {
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     // Somebody else may have played on this device before. If their save is still open, open the current player's own save,
-    // because the server's answer will change it. isNO() returns true for a guest, a player without an account.
-    if (!PellSocApi::isNO()) closePreviousPlayersSave();
+    // because the server's answer will change it.
+    closePreviousPlayersSave();
 
     // First send what the server does not know yet, for example because there was no connection.
     sendOlderData(commandName);
@@ -42,8 +42,8 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 
 // Called before each command. Sends older data that the server does not know yet, for example because there was no connection.
 //
-// The functions below can call sendCommand() themselves, so this function is then called again. This does not lead to an endless
-// loop, because none of them sends the same data twice. It also means that a failed login is always repeated first.
+// The functions below also use sendCommand(), which calls this function again. This does not lead to an endless loop, because
+// none of them sends the same data twice.
 void Connection::sendOlderData(const std::string& nextCommand) {
     const bool isLogin = nextCommand == COMMAND_AUTH; // results of mini-games and quests can wait until after the login
     const bool isMinigameResult = nextCommand == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running

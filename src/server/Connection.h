@@ -304,7 +304,7 @@ public:
     //
     // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
     // purchase, and it is then too late to open a different save.
-    static void openSaveOfGameServicePlayer();
+    static void openGuestSaveOfCurrentPlayer();
     static int countBoosters(const rt::Value& list);
     // Loads the quests from the current save.
     static void questsSynchronize();
@@ -514,7 +514,6 @@ private:
     static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(linkedAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static bool linkGuestToAccount(rt::Value& guest);
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void allowGuestProgressTransfer(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();
@@ -533,7 +532,6 @@ private:
     static rt::Value openSaveForLogin();
     static void requestPlayerProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
-    static bool storeProgressOrShowError(const rt::Value& answer, bool hasNewLevels);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     static void continueWithStoredProgress(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.

@@ -80,8 +80,8 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
-// Shows only the levels in `save`, and no boosters. Until now, the game may have shown the levels and boosters of another player.
-void showOnlyLevelsIn(const rt::Value& save) {
+// Shows the won levels in `save`, and no boosters. Until now, the game may have shown the levels and boosters of another player.
+void showLevelsIn(const rt::Value& save) {
     Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
@@ -147,7 +147,7 @@ void Connection::retryFailedAuth() {
 // the login fails again.
 void Connection::auth(LoginMode mode) {
     const std::string network = PellSocApi::network();
-    const bool hasTriedBefore = networkOfLastLogin == network; // also true if the earlier login has failed
+    const bool hasTriedBefore = networkOfLastLogin == network; // true if an earlier login has ended, successful or not
     forbidAuthRetry();                                         // until this login has ended
 
     // Open the player's own save on this device, because somebody else may have played before.
@@ -159,10 +159,11 @@ void Connection::auth(LoginMode mode) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
-    // All other players get their progress from the server. Until it answers, the game must not show somebody else's progress.
-    // But if an earlier login has failed, the player is already playing with a temporary save, and the game shows this save.
-    const bool hasFailedBefore = hasTriedBefore && TemporarySave::isTemporary(save);
-    if (!hasFailedBefore) showOnlyLevelsIn(save);
+    // All other players get their progress from the server. Until it answers, show the levels in their save on this device. If an
+    // earlier login has failed, the player has already continued with this save, so there is nothing to change.
+    const bool hasEverReceivedProgress = !TemporarySave::isTemporary(save); // from the server
+    const bool hasFailedBefore = hasTriedBefore && !hasEverReceivedProgress;
+    if (!hasFailedBefore) showLevelsIn(save);
     requestPlayerProgress(network, mode);
 }
 
@@ -181,35 +182,27 @@ void Connection::requestPlayerProgress(const std::string& network, LoginMode mod
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
-// The game server has answered a login, and has sent the account's progress. If the answer is not usable, the player continues
-// with the progress that is stored on this device.
+// The game server has answered a login. Usually, `answer` contains the account's progress.
 void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer) {
-    // The answer can be an error message, which `storeProgressOrShowError` shows below. But the player must not see this message
-    // if the game has repeated the login by itself.
+    // `answer` can also be an error message. If the game has repeated the login by itself, the player must not see the message.
     const bool isError = answer["error"].isRecord();
     if (isError && mode == LoginMode::Silent) return continueWithStoredProgress(network, mode);
 
-    // The answer may contain no boosters. So first load them from the save on this device.
+    // During the login, the game has shown no boosters. From now on, it shows those in the save on this device, unless the answer
+    // contains newer ones.
     UserBoosters::setList(load()["user_boosters"]);
 
-    // Write the account's progress into the save on this device. The player may have won more levels on another device.
+    // The account may have more levels than the save on this device. If the player has won these levels as a guest, before the
+    // login, the account also gets the guest's quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    const bool isUsable = storeProgressOrShowError(answer, hasNewLevels);
-
-    // Let the player continue.
-    if (isUsable)
-        onAccountLoaded(network, hasNewLevels); // also moves the map to the new levels
-    else
-        continueWithStoredProgress(network, mode);
-}
-
-// Writes the account's progress, which the game server has sent, into the account's save on this device. If the answer contains
-// an error message, shows it to the player. Returns false if the answer is not usable.
-bool Connection::storeProgressOrShowError(const rt::Value& answer, bool hasNewLevels) {
-    // The player may have won the new levels as a guest, before the login. The account then also gets the guest's quests. Copy
-    // them first, because the new levels can complete them.
     if (hasNewLevels) copyGuestQuestsToSave(answer);
-    return applyLoginResponse(answer).exists(); // also shows the error message
+
+    // Write the account's progress into the save, or show the error message. Then let the player continue.
+    const bool isGameTooOld = !applyLoginResponse(answer).exists(); // the server demands a newer version of the game
+    if (isGameTooOld)
+        continueWithStoredProgress(network, mode);
+    else
+        onAccountLoaded(network, hasNewLevels); // also moves the map to the new levels
 }
 
 // Ends a login after the account's progress has arrived from the game server and is stored on this device.
@@ -219,7 +212,7 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     letPlayerContinue();
 
     storePlayedBeforeFlag();
-    allowAdLinkReward(); // the player may have opened the game through an advertising link
+    allowAdLinkReward(); // the game asks for this reward only after a login
     if (hasNewLevels) moveMapToNewLevel();
 
     // If the player has made progress without a connection, send it to the server.
@@ -237,7 +230,7 @@ void Connection::continueWithStoredProgress(const std::string& network, LoginMod
 
     // Show the stored progress. The game uses it like an answer from the server.
     updateGameFromSave(network, load());
-    allowAdLinkReward(); // the player may have opened the game through an advertising link
+    allowAdLinkReward(); // the game asks for this reward only after a login
 
     // Let the player continue, who was waiting for the login. Nobody waits for a silent login, which runs in the background.
     if (mode != LoginMode::Silent) {

@@ -25,15 +25,17 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// When a guest logs in to an account, the account gets the gold, the boosters and the results of levels that the guest has won or
-// bought. Returns a copy of the guest's save without these things. The caller then adds the difference to the account.
-rt::Value guestSaveWithoutThingsForAccount(const rt::Value& guest) {
+// When a guest logs in to an account, the account gets what the guest has won and bought. To find this out, the game compares the
+// guest's save with the save that this function returns: what the guest would have without any progress.
+//
+// For example, a new player has 30 gold. If the guest has 100 gold, the returned save contains 30, and the account gets 70.
+rt::Value guestSaveWithoutProgress(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Keep the guest's lives, because the account does not get them. Keep the level, because the caller transfers it separately.
+    // Begin with the guest's own data. Whatever does not change below is not transferred, for example the lives.
     rt::Value user = guest["user"].copy();
 
-    // Keep at most the 30 gold that each new player has.
+    // If the guest has spent some of the first 30 gold, keep the lower amount, so that the account does not lose gold.
     user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
 
     // Replace everything else that the guest can win or buy by what a new player has.
@@ -48,6 +50,12 @@ bool wasLoggedInAtStart() {
     const bool hasSameNetworkAsAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
+}
+
+// Called at each login to an account. Returns true if the player has never logged in before. `guest` is the player's guest save.
+bool isFirstLogin(const rt::Value& guest) {
+    const bool hasLoggedInBefore = !guest["user"]["uid"].text().empty(); // `uid`: the account of the last login
+    return !hasLoggedInBefore && !wasLoggedInAtStart();
 }
 
 // Returns the current account's network and id, for example "fbm/123". The member `linkedAccountKey` has this form,
@@ -71,7 +79,7 @@ void addMissingAccountData(rt::Value account) {
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
     addMissingAccountData(account);
-    addChangesBetween(guestSaveWithoutThingsForAccount(guest), guest, account);
+    addChangesBetween(guestSaveWithoutProgress(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -121,12 +129,13 @@ void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
-    // Find the player's guest save. If several people have played on this device as guests, each of them has their own save.
-    openSaveOfGameServicePlayer();
+    // Find what the player has won as a guest. If several people have played on this device, each of them has their own save.
+    openGuestSaveOfCurrentPlayer();
     rt::Value guestSave = loadGuestSave(); // the save itself, not a copy
 
-    // Write the account's id into this save, so that a later account does not get the same progress.
-    const bool isFirstAccount = linkGuestToAccount(guestSave);
+    // Store the account's id in this save, so that a later account does not get the same progress.
+    const bool isFirstAccount = isFirstLogin(guestSave);
+    storeCurrentAccount(guestSave, isFirstAccount);
 
     reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin); // to the save server
 }
@@ -168,17 +177,11 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
-// Called at each login. Stores in the guest's save to which account the player has logged in. Returns true if the player has now
-// logged in for the first time.
-bool Connection::linkGuestToAccount(rt::Value& guest) {
-    const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
-    if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
-    storeCurrentAccount(guest, isFirstAccount);
-    return isFirstAccount;
-}
-
-// Stores in the guest's save that the player has logged in to the current account.
+// Called at each login. Stores in the guest's save to which account the player has logged in.
 void Connection::storeCurrentAccount(rt::Value& guest, bool isFirstAccount) {
+    const bool hasGuestLoggedIn = isFirstAccount || !guest["user"]["uid"].text().empty(); // now, or earlier
+    if (!hasGuestLoggedIn) return; // the player was already logged in when the game was started
+
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (!account.empty()) {
         if (isFirstAccount) allowGuestProgressTransfer(guest, account);
@@ -229,7 +232,8 @@ bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     // Add the gold, the boosters and the levels to `accountData`. The game later writes `accountData` into the account's save.
     addGuestProgress(accountData, guest);
 
-    // The game uploads the quests separately. So copy them directly into the account's save, unless the server has sent quests.
+    // The game uploads the quests separately. So copy them directly from the guest's save into the account's save, unless
+    // `accountData` contains quests from the server.
     copyGuestQuestsToSave(accountData);
     return true;
 }

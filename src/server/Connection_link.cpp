@@ -65,8 +65,8 @@ void tryAgainLater() {
     });
 }
 
-// Called when the game has checked the link, or if there is none. From now on, it only waits for the next link.
-void finishLinkCheck() {
+// Called when the game has checked the link, or if there is none. From now on, the game waits until the player opens another one.
+void waitForNextLink() {
     Connection::IsSendAdLinkDataComplte = true;
     Connection::invokeArguments.clear();
 }
@@ -105,16 +105,14 @@ void reportRewardResult(bool hasReward) {
 } // namespace
 
 // The player may have opened the game through an advertising link that promises a reward. Asks the game server for this reward.
-// Called several times, for example when the player opens a link while the game is running.
 void Connection::sendAdLinkData() {
-    // Only a player who has logged in can get the reward. Until then, try again every three seconds, even without a link: the
-    // player may open one in the meantime.
+    // Only a player who has logged in can get the reward. Until then, try again every three seconds.
     const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
     if (!isLoggedIn) return tryAgainLater();
     if (isRequestRunning) return; // the game is already asking for the reward
 
     const std::string& link = invokeArguments;
-    if (link.empty()) return finishLinkCheck(); // the game was not opened through a link
+    if (link.empty()) return waitForNextLink(); // the game was not opened through a link
 
     // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(link, "reward"), signature = linkParameter(link, "sig_reward");
@@ -123,7 +121,7 @@ void Connection::sendAdLinkData() {
 
     // The link promises no reward. Do not write the whole link to the log, because it may contain a signature.
     Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardIdOf(code));
-    finishLinkCheck();
+    waitForNextLink();
 }
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
@@ -159,7 +157,7 @@ void Connection::requestAdLinkReward(const std::string& code, const std::string&
 // The player has opened the game through an advertising link, and the game has asked the server for the promised reward. Called
 // when the server has answered. If it has refused the reward, `answer` is empty.
 void Connection::sendAdLinkData_complte(const rt::Value& answer) {
-    finishLinkCheck(); // from now on, the game does not ask for this reward again
+    waitForNextLink(); // from now on, the game does not ask for this reward again
 
     // Update the player's data with the answer.
     const rt::Value news = parseResponse(answer);

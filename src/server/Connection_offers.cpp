@@ -98,7 +98,7 @@ void Connection::requestGoldPacks() {
 }
 
 // Asks the save server something that does not change the player's save, for example for the current sales. `method` is the name
-// of the question. `onAnswer` gets the answer. It is not called if the request fails.
+// of the question. `onAnswer` gets the answer, which can be an error message. It is not called if the request fails.
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
     if (MOBILE_BACKEND.empty()) return; // there is no save server
     const std::string network = PellSocApi::network();
@@ -112,13 +112,13 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
 
-    // Called when the server has answered. If the answer is a failure without an error message, parseAnswer() throws an
-    // exception. The queue catches this exception, and then calls `failed`.
+    // Called when the server has answered. If the server reports a failure without an error message, parseAnswer() throws an
+    // exception, and the queue then calls `failed`.
     const auto answered = [method, onAnswer](const std::string& text, int status) {
         onAnswer(SaveServerRequest::parseAnswer(method, text, status).content);
     };
 
-    // Called if the request has failed. Writes this to the log, and hides the spinner.
+    // Called if the request has failed. Writes this to the log, and hides the spinner if the player sees one.
     const auto failed = [] { onSendMobRequestError(SpinnerAction::Hide); };
 
     // Put the request into the queue. If the queue is cancelled before it is this request's turn, none of the functions is

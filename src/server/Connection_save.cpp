@@ -409,6 +409,7 @@ void Connection::openSaveOfCurrentAccount() {
 }
 
 void Connection::closePreviousPlayersSave() {
+    if (PellSocApi::isNO()) return; // for a guest, `openGuestSaveOfCurrentPlayer` does this
     const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openSaveOfCurrentAccount();
 }

@@ -159,6 +159,7 @@ rt::HttpRequest Connection::SaveUpload::createRequest(const rt::Value& save) con
                              .socialNetwork = socialNetworkToSend,   // empty if the caller has not named a network
                              // The player's id for the statistics. A guest (a player without a login) sends no such id.
                              .statisticsId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
+                             // Whether the server must store this save even if it has a different one from another device.
                              .replacesOtherSave = replacesOtherSave}
         .toHttpRequest();
 }
@@ -224,23 +225,16 @@ void Connection::GuestSaveUpload::handleAnswer(const std::string& text, int stat
     upload.onAnswer(answer);
 }
 
-// A guest has bought an item, but the game was closed before the server's answer arrived. So the server has the item, but this
-// device does not. The next upload of the guest's save would delete the item on the server.
-//
-// So before such an upload, the game asks the server for the guest's data. `text` is the answer. Writes this data into the save,
-// and then uploads the save.
+// The save server keeps a copy of the guest's save. If the answer to a purchase was lost, only this copy contains the bought
+// item. So the game asks for the server's copy before it uploads the guest's save. Called with the answer, `text`. Adds the
+// missing item to the save, and then starts the upload.
 void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text, int status) {
-    guestDataRequest->handleAnswer(text, status); // writes the data into the save
+    guestDataRequest->handleAnswer(text, status); // adds to the save what only the server has
     const rt::Value save = loadGuestSave();
 
-    // If the answer did not contain the data, this function throws an exception, which cancels the upload. The save stays on this
-    // device, and the next upload asks again. But after three such answers in a row, the server seems to have no data of this
-    // guest, so the upload can delete nothing.
-    const bool isDataMissing = mayLackServerChanges(save);
-    if (isDataMissing) {
-        Command::countAnswerWithoutPlayerData();
-        if (Command::mayServerHavePlayerData()) throw std::runtime_error("the response does not contain the guest's data");
-    }
+    // If the server has not sent its copy, the item is still missing, and the upload would delete it on the server. So cancel the
+    // upload with an exception, unless the server seems to have no copy.
+    if (mayLackServerChanges(save)) Command::throwIfServerMayHavePlayerData("the response does not contain the guest's data");
 
     startUpload(save);
 }
@@ -295,7 +289,7 @@ void Connection::GuestSaveUpload::letPlayerChooseSave(const rt::Value& answer) {
     if (!PlayerSave::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
     // Without a login, the player cannot choose the save of an account. So replace it by the save on this device. The account
-    // loses nothing, because its progress is stored on another server.
+    // loses nothing: this server has only a copy of the account's progress, which is stored on the game server.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" if there is no account
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {
@@ -355,7 +349,7 @@ void Connection::GuestSaveUpload::copyDeviceIdsTo(rt::Value& otherSave) {
 void Connection::updateGameServiceId(const std::string& network) {
     const bool isGuest = network == PellSocApi::NO;
     if (isGuest)
-        openSaveOfGameServicePlayer(); // each player of the game services has a guest save of their own
+        openGuestSaveOfCurrentPlayer(); // each player of the game services has a guest save of their own
     else
         storeGameServiceId(network);
 }
@@ -371,7 +365,7 @@ void Connection::storeGameServiceId(const std::string& network) {
 
 // Several people can play on this device as guests, which means without a login. Each guest has their own save if they sign in to
 // the device's game services (achievements and leaderboards). Opens the save of the person who is signed in there.
-void Connection::openSaveOfGameServicePlayer() {
+void Connection::openGuestSaveOfCurrentPlayer() {
     // Do nothing if nobody is signed in, or if the right save is already open.
     const std::string player = signedInPlayerId();
     const std::string ownerOfOpenSave = loadGuestSave()["gs_uid"].text();

@@ -9,7 +9,7 @@ namespace hollyfen {
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     mayHaveBeenExecuted_ = true;
     serverDataFromSave_ = PlayerDataOnServer::readFrom(save);
-    serverData_ = findServerData();
+    serverData_ = lastKnownServerData();
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     storeServerDataGuesses(save);
     return createHttpRequest(name_, parameters_);
@@ -17,7 +17,7 @@ rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
 
 // The save server will carry out the command on its copy of the guest's save. Returns the data in this copy, because the game
 // later compares the server's answer with it.
-PlayerDataOnServer Connection::GuestCommand::findServerData() const {
+PlayerDataOnServer Connection::GuestCommand::lastKnownServerData() const {
     // After a lost answer, the server's copy may have changed. The game then sends the command "up" to find out what it contains.
     const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && wasEarlierAnswerLost();
     return isAskingAfterLostAnswer ? serverDataFromSave_ : guestSaveOnServer();
@@ -42,20 +42,20 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const bool hasAllData = containsPlayerData(answer);
     if (hasAllData) resetAnswersWithoutPlayerData(); // the game only counts how many answers in a row lack this data
 
-    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it to the
-    // answer.
-    addChangesUnknownToServer(answer);
+    // The guest may have won gold while the game was waiting for the answer. Add this gold to the answer.
+    addChangesSinceRequest(answer);
 
-    // If the answer to an earlier purchase was lost, the bought item is missing on this device until an answer contains all data.
-    const bool isNothingMissing = hasAllData || !wasEarlierAnswerLost();
-    if (isNothingMissing) markAsSafeToUpload(save); // otherwise, the game asks for the missing item before the next upload
+    // If the answer to an earlier purchase was lost, the bought item may still be missing on this device. The next upload of the
+    // save would then delete the item on the server.
+    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayItemBeMissing) markAsSafeToUpload(save);
 
     endCommandWithAnswer(answer); // updates the save with the answer
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
 // was waiting for the answer. So adds these changes to `answer`.
-void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
+void Connection::GuestCommand::addChangesSinceRequest(rt::Value& answer) {
     const rt::Value save = load();
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.goldServerMayTake);
     if (hasServerLostProgress) return keepOwnData(answer);

@@ -16,9 +16,9 @@ struct Connection::GuestCommand final : Command {
 private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     void applyAnswer(rt::Value answer) override;
-    PlayerDataOnServer findServerData() const;
+    PlayerDataOnServer lastKnownServerData() const;
     void storeServerDataGuesses(rt::Value save) const;
-    void addChangesUnknownToServer(rt::Value& answer);
+    void addChangesSinceRequest(rt::Value& answer);
     void keepOwnData(rt::Value answer);
     bool wasEarlierAnswerLost() const { return bool(serverDataFromSave_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's

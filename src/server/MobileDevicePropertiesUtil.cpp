@@ -92,13 +92,13 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
 
-    // If no id is stored, create and store one. The second report then finds it. If the game is closed before the second report,
-    // the next start uses the same id again.
+    // The first report creates the id and stores it. The second report then finds it.
     const std::string storedId = SharedManager::getSetting(launchDataKey, "startID").text();
     if (storedId.empty()) return createAndStoreGameStartId();
 
-    // The second report is the last one that needs the id. Delete it, so that the next start gets a new id.
-    if (reportCount > 1) SharedManager::clear(launchDataKey);
+    // After the second report, the id is not needed any more. Delete it, so that the next start of the game gets a new one.
+    const bool isSecondReport = reportCount > 1;
+    if (isSecondReport) SharedManager::clear(launchDataKey);
     return storedId;
 }
 

@@ -75,18 +75,21 @@ void reportInstallation() {
     });
 }
 
-// Called once at the start of the game. Opens the menu's window about sales, now or when the server has sent the sales. The code
-// also calls a sale an "action".
+// The game opens at most three windows by itself until it is closed. If there is a sale, counts the sales window as one of them.
+void countSalesWindow() { Actions::checkActions(); }
+
+// From now on, the sales window can open. At the start of the game, it must wait for this call.
+void allowSalesWindow() { Connection::isActionDialogWasShown = false; }
+
+// Called once at the start of the game, when the player sees the menu. Opens the window with the current sales. If the server has
+// not sent them yet, the window opens as soon as they arrive.
 void openSalesWindow() {
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
     if (!isNewPlayer) {
-        // The game opens only a few windows by itself. The sales window counts as one of them, except for new players.
-        Actions::checkActions();
-        // Start the countdown for today's special offer of gold. New players get no such offers in their first days.
-        SeedPacksList::checkAction();
+        countSalesWindow();           // new players see this window in addition to the others
+        SeedPacksList::checkAction(); // starts the countdown for today's special offer of gold, which new players do not get yet
     }
-
-    Connection::isActionDialogWasShown = false; // was true until now, so that the window could not open too early
+    allowSalesWindow();
     ActionDialogMobile::openIfSalesExist();
 }
 
@@ -223,7 +226,7 @@ void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
     Connection::load(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
-    Connection::openSaveOfGameServicePlayer();
+    Connection::openGuestSaveOfCurrentPlayer();
 }
 
 void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }

@@ -100,8 +100,6 @@ private:
     static void loadMissingFriendsLater();
     static void onSessionRestored();
     static void onSocApiInited();
-    // Called when the save server has decided whether the account gets the guest's progress (an "upgrade" of the account).
-    static void onUpgradeChecked() { loadProgress(); }
     static void loadProgress();
     static void logInToGameServer();
     static void listenForLoginEnd();

@@ -178,7 +178,7 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     const bool wasGuest = network == PellSocApi::NO;
     if (wasGuest) return; // there is no such save to open
 
-    // The game can also be started with a parameter that selects a social network. Then keep this network.
+    // The game can also be started with a parameter that selects a social network. Its save is then already open.
     const bool isNetworkSelected = !PellSocApi::isNO();
     if (isNetworkSelected) return;
 
@@ -196,14 +196,16 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     const std::string network = PellSocApi::network();
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
 
-    const bool hasLoggedOut = network == PellSocApi::NO; // before the game was closed
-    if (!hasLoggedOut) {
-        updateAmuletTimes();                     // amulets may have expired; for a guest, the shop checks this
+    // A player who has logged out before the game was closed continues as a guest. For guests, the map starts the store, and the
+    // shop updates the amulets.
+    const bool isGuest = network == PellSocApi::NO;
+    if (!isGuest) {
+        updateAmuletTimes();                     // some amulets may have expired since the game was closed
         InAppPurchaseManger::startStoreModule(); // starts the store in which the player can buy gold
         enableLoginAfterOutages();               // logs the player in again whenever the internet connection returns
     }
 
-    connectTo(network); // starts the login; if the player has logged out, they continue without a login
+    connectTo(network); // starts the login; a guest can continue without a login
 }
 
 // From now on, the game logs the player in again after an outage. Only the first call has an effect.
@@ -381,14 +383,18 @@ void MobileNetworkingManager::logInToNetworkAgain() {
 void MobileNetworkingManager::continueWithCurrentSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
 
-    // Hides the spinner, and lets the player continue. If another login has started in the meantime, that login does this.
-    const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
-        const bool hasNextLoginStarted = runningLogin || networkBefore != PellSocApi::network();
-        if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
+    const auto letPlayerContinue = [networkBefore = PellSocApi::network()] {
+        // Another login may have started in the meantime. The player must then wait until that login has ended, too.
+        const bool isOtherLoginRunning = runningLogin != nullptr; // null since the end of this login
+        const bool isOtherSaveLoading = networkBefore != PellSocApi::network();
+        if (isOtherLoginRunning || isOtherSaveLoading) return;
+
+        if (isPlayerWaiting) unlockGame(); // also hides the spinner
     };
 
-    // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately.
-    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), spinnerHideDelayFrames, unlockUnlessNextLogin,
+    // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately. The player
+    // can press the back key before that, but must still be able to continue.
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), spinnerHideDelayFrames, letPlayerContinue,
                                  TimeoutUtil::CancelledByBackKey::No);
 }
 
@@ -529,10 +535,11 @@ void MobileNetworkingManager::onSocApiInited() {
         loadProgress();
         updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
-        // The player may have played without a login before. Ask the save server whether the account gets this progress, which
-        // the server calls an upgrade. Then call `loadProgress`, unless the player has logged in or out again in the meantime.
-        const OwnedCallback<> loadProgressIfStillLoggedIn(loadingCallbackOwner.get(), onUpgradeChecked);
-        Connection::offerGuestProgressToAccount(loadProgressIfStillLoggedIn);
+        // The player may have played without a login before. First ask the save server whether the account gets this progress.
+        // The server calls this an upgrade.
+        const auto onUpgradeChecked = [] { loadProgress(); };
+        // If the player logs in or out again in the meantime, the owner is destroyed, and the callback is not called.
+        Connection::offerGuestProgressToAccount({/*owner=*/loadingCallbackOwner.get(), onUpgradeChecked});
     }
 }
 

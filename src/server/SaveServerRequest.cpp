@@ -75,8 +75,10 @@ SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& meth
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
 
-    // If the server has failed without an error message, the next line throws an exception, and the request fails.
+    // Check the HTTP status. If the server reports a failure without an error message, this throws an exception.
     const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
+
+    // After a parse error, there is no content, so the answer is not accepted.
     const bool isError = !content.isRecord() || content["error"].exists();
     const bool isAccepted = !isError && PlayerSave::hasValidPlayerData(content);
     return {content, isAccepted};

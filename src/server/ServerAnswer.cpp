@@ -13,7 +13,7 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     try {
         return applyResponseIfComplete(receivedData, changedData);
     } catch (...) {
-        receivedData = {}; // the answer cannot be used, so `askServer` now calls its callback again, as if there was no answer
+        receivedData = {}; // the answer is not usable, so `exists` returns false from now on
         throw;
     }
 }
