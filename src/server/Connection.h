@@ -457,7 +457,8 @@ private:
     // `StillNeeded`: checks the internet connection before the server is asked. This can take a second.
     enum class ConnectionCheck { AlreadyDone, StillNeeded };
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
-    static void buyWithoutServer(const Purchase& purchase);
+    static void buyShopItemAtServer(const Booster& item, const Purchase& purchase);
+    static void addPurchaseToSave(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
     static void addGoldToSave(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
@@ -551,14 +552,14 @@ private:
 
     // What the server's answer to a command about gifts can report.
     enum class GiftEvent { Bought, Opened, NewYearGiftOpened };
-    static AnswerHandler updateGameAndCallIf(GiftEvent event, OwnedCallback<> callback);
+    // Each listener belongs to a single command, and only exists while the answer to this command is applied.
+    static inline std::map<GiftEvent, OwnedCallback<>> giftListeners;
+    static void applyGiftAnswer(const rt::Value& answer, GiftEvent event, const OwnedCallback<>& listener);
+    static void notifyGiftListener(GiftEvent event);
 
     // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the
     // expected data.
-    static inline OwnedCallback<> openGiftCall_;            // waits for the list of gifts, after the player has opened a gift
     static inline OwnedCallback<> minesweeperDataCallback_; // waits for the data of the mini-game
-    static inline OwnedCallback<> buyGiftCallback_; // waits until the server has accepted the purchase of a gift for a friend
-    static inline OwnedCallback<> openNYGiftCall_;  // waits for the answer after the player has opened a New Year's gift
     static inline OwnedCallback<bool> useViralHelpCall_;
     static inline OwnedCallback<const rt::Value&> onJammedCallback_; // waits for the result of a friend's help with a level
 };

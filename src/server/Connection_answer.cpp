@@ -205,16 +205,16 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 // Called when the game has taken over all data from a server's answer. Does what depends on the player's new data.
 void Connection::onAnswerApplied(const rt::Value& answer) {
-    // If the player has bought a gift for a friend, tell the waiting function that the server has accepted the purchase.
+    // If the player has bought a gift for a friend, notify the function that waits for the purchase.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // only set while the answer to this purchase is applied
+    if (isPurchaseAccepted) notifyGiftListener(GiftEvent::Bought); // does nothing after all other purchases
 
     // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
-    // If the player has opened a New Year's gift, tell the waiting function that the server has answered.
-    callAndClear(openNYGiftCall_); // only set while the answer to the opening of this gift is applied
+    // If the player has opened a New Year's gift, notify the function that waits for the answer.
+    notifyGiftListener(GiftEvent::NewYearGiftOpened); // does nothing after all other commands
 
     // If the player has completed a location of the map, start the timer that opens the next location.
     LocationList::checkStartOpenLocationTimer();
@@ -288,7 +288,7 @@ void Connection::applyPlayerData(const rt::Value& answer) {
         {"gifts", ValueKind::Any,
          [](const rt::Value& value) {
              GiftManager::instance().setData(value);
-             callAndClear(openGiftCall_);
+             notifyGiftListener(GiftEvent::Opened);
          }},
         {"friends_level", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
         {"vip_friends", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},

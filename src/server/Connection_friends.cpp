@@ -17,6 +17,8 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/NotificationToaster.h"
 
+#include <utility>
+
 namespace hollyfen {
 namespace {
 
@@ -210,19 +212,16 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
-// Returns a function that handles the server's answer to a command about gifts. The function updates the game with the answer,
-// and calls `callback` if the answer reports this event.
-Connection::AnswerHandler Connection::updateGameAndCallIf(GiftEvent event, OwnedCallback<> callback) {
-    // parseResponse() calls the function in this variable when it finds the event in an answer.
-    OwnedCallback<>& calledAtEvent = event == GiftEvent::Bought   ? buyGiftCallback_
-                                     : event == GiftEvent::Opened ? openGiftCall_
-                                                                  : openNYGiftCall_;
-    return [&calledAtEvent, callback](const rt::Value& answer) {
-        calledAtEvent = callback;
-        parseResponse(answer);
-        calledAtEvent = {}; // the answers to other commands must not call it
-    };
+// Called when the server has answered a command about gifts. Updates the game with the answer. If the answer reports `event`,
+// calls `listener`.
+void Connection::applyGiftAnswer(const rt::Value& answer, GiftEvent event, const OwnedCallback<>& listener) {
+    giftListeners[event] = listener;
+    parseResponse(answer); // notifies the listener when it finds the event in the answer
+    giftListeners.erase(event);
 }
+
+// Calls the listener for this event if there is one. Removes the listener first, so that it is called only once.
+void Connection::notifyGiftListener(GiftEvent event) { std::exchange(giftListeners[event], {})(); }
 
 // The player buys a gift for friends, and pays with gold. Calls `onBought` if the server accepts the purchase.
 void Connection::sendGiftToFriend(const rt::Value& gift, const UserIds& ids, OwnedCallback<> onBought) {
@@ -231,27 +230,29 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const UserIds& ids, Own
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
 
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = updateGameAndCallIf(GiftEvent::Bought, onBought)});
+    const auto answered = [onBought](const rt::Value& answer) { applyGiftAnswer(answer, GiftEvent::Bought, onBought); };
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = answered});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
-    sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = updateGameAndCallIf(GiftEvent::Opened, callback), .onFailed = failed});
+    const auto answered = [callback](const rt::Value& answer) { applyGiftAnswer(answer, GiftEvent::Opened, callback); };
+    sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}), {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, applyAnswer = updateGameAndCallIf(GiftEvent::Opened, callback)](const rt::Value& answer) {
-        applyAnswer(answer);
+    const auto answered = [gift, callback](const rt::Value& answer) {
+        applyGiftAnswer(answer, GiftEvent::Opened, callback);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
-    sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = opened, .onFailed = failed});
+    sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
-    sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = updateGameAndCallIf(GiftEvent::NewYearGiftOpened, callback)});
+    const auto answered = [callback](const rt::Value& answer) {
+        applyGiftAnswer(answer, GiftEvent::NewYearGiftOpened, callback);
+    };
+    sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}), {.onAnswer = answered});
 }
 
 } // namespace hollyfen

@@ -138,14 +138,14 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
 // left. At the end, calls `onEnded` with true if the player gets what they wanted.
 void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int maxPrice,
                                std::function<void(bool isAccepted)> onEnded) {
-    // Called when the server has answered. Calls `onEnded`, and then updates the player's gold.
+    // Called when the server has answered. Calls `onEnded`, and updates the player's gold.
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
 
     // Called if the server has refused the command without any message.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The player gets nothing and pays nothing, so the save still contains all gold. The server may
-    // have taken some of it. So the next command uploads the save, and the server then has the same amount again.
+    // Called if there is no answer. The player gets nothing and must not pay. If the server has taken gold, the next command
+    // gives it back by uploading the save, which still contains this gold.
     const auto failed = [onEnded, network = PellSocApi::network()] {
         uploadSaveWithNextCommand(network);
         onEnded(false);

@@ -128,11 +128,17 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
     return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
 }
 
+// Opens the window that sells gold for money.
+void openGoldShop() {
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    BuySeedsPopup::instance().show();
+}
+
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), std::move(call)); }
 
-// Called when the player buys an item with gold. Counts the purchase for the player's quests, and posts it on Facebook.
-void reportPurchase(const Booster& item) {
+// Called when the player orders an item in the shop. Counts the order for the player's quests, and posts it on Facebook.
+void reportOrder(const Booster& item) {
     // A quest can ask the player to buy an amulet. An amulet in a sale does not count.
     const bool isInSale = item.isAction(), isAmulet = item.type() == Booster::TYPE_AMULET;
     if (isAmulet && !isInSale) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
@@ -186,7 +192,7 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     Purchase purchase(*booster, Purchase::Place::Shop);
     if (!canAfford(purchase.price)) {
         failed();
-        getSeedPackCallback(); // opens this window
+        openGoldShop();
         return false;
     }
 
@@ -199,13 +205,16 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     purchase.blockScreenUntilEnd(callback, failed);
 
     // Buy the item. Without a connection, the game itself takes the gold and adds the item.
-    if (isOnline()) {
-        reportPurchase(*booster); // the quests count only orders at the server, but also those that the server refuses
-        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, ConnectionCheck::AlreadyDone);
-    } else {
-        buyWithoutServer(purchase);
-    }
+    if (isOnline())
+        buyShopItemAtServer(*booster, purchase);
+    else
+        addPurchaseToSave(purchase);
     return true;
+}
+
+void Connection::buyShopItemAtServer(const Booster& item, const Purchase& purchase) {
+    reportOrder(item);
+    buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(item), purchase, ConnectionCheck::AlreadyDone);
 }
 
 // The player buys a single item for gold during a level. At the end, calls `callback`, or `failed` if the player does not get the
@@ -219,7 +228,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     Purchase purchase(*booster, Purchase::Place::Level);
     if (!canAfford(purchase.price)) {
         Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
-        getSeedPackCallback(); // opens the window that sells gold
+        openGoldShop();
         failed();
         return false;
     }
@@ -229,15 +238,15 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
     // Buy the item. A guest has no account at the server, so the game itself takes the gold and adds the item.
     if (purchase.isGuest())
-        buyWithoutServer(purchase);
+        addPurchaseToSave(purchase);
     else
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase,
                     ConnectionCheck::StillNeeded);
     return true;
 }
 
-// The player buys an item for gold. Asks the server to take the gold and to add the item. The answer updates the player's save on
-// this device. If the server does not answer, the game updates the save itself.
+// The player buys an item for gold. Asks the server to take the gold and to add the item. The save on this device needs the same
+// change. Usually, the server's answer contains it. If there is no answer, the game makes the change itself.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check) {
     // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.socialNetwork, purchase.price);
@@ -247,15 +256,14 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         releaseGold();
         switch (purchase.applyAnswer(answer)) {
         case Purchase::Result::ItemInSave: return purchase.onBought();
-        case Purchase::Result::GameMustAddItem:
-            // If only the answer was lost, the server has sold the item, too. The player still pays only once.
-            return buyWithoutServer(purchase);
+        case Purchase::Result::GameMustAddItem: return addPurchaseToSave(purchase); // also calls `onBought`
         case Purchase::Result::Refused:
             parseResponse(answer.receivedData); // shows the server's error message if there is one
             return purchase.endWithoutItem();
         }
     };
 
+    // If the answer is lost, the game must know how much gold the server may have taken.
     const CommandOptions options{.goldServerMayTake = purchase.price};
     if (check == ConnectionCheck::StillNeeded)
         askServerIfReachable(command, order, onEnded, options);
@@ -266,18 +274,21 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
 // the remaining gold into the save. The result says whether the save contains the item now, or the game must add it itself.
 Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& answer) const {
-    if (!answer.exists()) return answer.isRefusal ? Result::Refused : Result::GameMustAddItem;
-
     const bool isSold = answer.receivedData["buy_status"] == rt::Value("ok");
     if (isSold) {
         const bool isItemInSave = answer.applyIfContains(requiredAnswerKeys()); // false if the answer lacks the item or the gold
         return isItemInSave ? Result::ItemInSave : Result::GameMustAddItem;
     }
 
-    // The server has not sold the item. But a guest has no account there, so the game may sell the item itself. For a guest, only
-    // an error counts as a refusal.
-    const bool isRefused = !isGuest() || answer.receivedData["error"].exists();
-    return isRefused ? Result::Refused : Result::GameMustAddItem;
+    // The server refuses a purchase with the single word "error", or with an error message.
+    const bool isError = answer.isRefusal || answer.receivedData["error"].exists();
+    if (isError) return Result::Refused;
+
+    // Without an answer, the player gets the item anyway, because they can also buy items offline.
+    if (!answer.exists()) return Result::GameMustAddItem;
+
+    // The answer contains neither "ok" nor an error. The server can leave a guest's purchase to the game in this way.
+    return isGuest() ? Result::GameMustAddItem : Result::Refused;
 }
 
 // Buys an item without asking the server. Only tests need this function.
@@ -295,7 +306,7 @@ void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFre
     purchase.onBought = callback;
 
     // Buy the item. If the player has too little gold, open the window that sells gold.
-    if (getForFree || canAfford(purchase.price)) return buyWithoutServer(purchase);
+    if (getForFree || canAfford(purchase.price)) return addPurchaseToSave(purchase);
     BuySeedsPopup::instance().show();
 }
 
@@ -306,8 +317,8 @@ void Connection::Purchase::endWithoutItem() const {
     if (!isGuest()) syncPlayerData();
 }
 
-// The game itself takes the gold and adds the item, without asking the server.
-void Connection::buyWithoutServer(const Purchase& purchase) {
+// Takes the gold from the save on this device, and adds the item to it. Then calls `onBought`.
+void Connection::addPurchaseToSave(const Purchase& purchase) {
     changeSaveWithoutServer(purchase.socialNetwork, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.socialNetwork);
     callLater(purchase.onBought);
@@ -353,8 +364,7 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     rt::Value boosters = save["user_boosters"], entry = PlayerSave::boosterEntry(boosters, id); // parts of the save, not copies
     if (entry.exists()) return entry;
 
-    // Only amulets expire. For all other items, `duration` is 0. BOOST_PLUS_1 has -1 in existing saves, which means the same.
-    const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
+    const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration; // 0 or -1: the item never expires
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
@@ -400,8 +410,7 @@ std::vector<const char*> Connection::Purchase::requiredAnswerKeys() const {
 // Opens the window that sells gold, which older names call seeds. If `answer` is given, applies this answer of the server first.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
-    BuySeedsPopup::instance().show();
+    openGoldShop();
 }
 
 // -- gold
@@ -456,21 +465,15 @@ struct Connection::GoldChange {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            applyGoldChange(AtServer::PerhapsChanged);
+            changeGoldNow();
             notifyCaller();
         }
     }
     void applyAnswer(ServerAnswer& answer) const;
 
-    // The game itself changes the gold in the save. `atServer`: whether the server has made the same change.
-    enum class AtServer { PerhapsChanged, Unchanged };
-    void applyGoldChange(AtServer atServer) const {
-        // When the save changes during a command, the game assumes that the server may have made the same change. If the server
-        // has certainly not made it, wait until the command has ended.
-        if (atServer == AtServer::Unchanged)
-            callLater([change = *this] { change.changeGoldNow(); });
-        else
-            changeGoldNow();
+    // In the next two functions, the game itself changes the gold in the save.
+    void changeGoldAfterCommand() const {
+        callLater([change = *this] { change.changeGoldNow(); });
     }
     void changeGoldNow() const {
         const SaveTransaction together;
@@ -498,16 +501,18 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 // The server has answered how much gold the player has. For example, the player had 100 gold and has won 20. Makes sure that the
 // save then contains 120 gold.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // If the answer still contains 100 gold, the server has not added the 20.
+    // The save still contains 100 gold. If the answer contains the same amount, the server has not added the 20.
     const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.receivedData) && goldToAdd != 0;
 
     // Copy the server's amount into the save.
     const bool isCopied = answer.applyIfContains({"coins"}); // false if the answer contains no usable amount
 
+    // Whatever the game changes during a command counts as uncertain, because the server may have made the same change. So if the
+    // server has certainly not added the gold, the game adds it only after the command.
     if (!isCopied)
-        applyGoldChange(AtServer::PerhapsChanged);
+        changeGoldNow();
     else if (hasServerIgnoredChange)
-        applyGoldChange(AtServer::Unchanged);
+        changeGoldAfterCommand();
     else
         markAsDone(); // the save now contains 120 gold
 }

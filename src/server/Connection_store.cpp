@@ -105,7 +105,7 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
 }
 
 // `network` and `owner`: social network and account of the player who has paid for an order; empty: those of the current player.
-OrderBook::Buyer buyerOf(const std::string& network, const std::string& owner) {
+OrderBook::Buyer buyerOrCurrentPlayer(const std::string& network, const std::string& owner) {
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     return {code, owner.empty() ? Connection::ownerIdOfSave(code) : owner};
 }
@@ -162,7 +162,8 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callba
 // Called when a player has paid real money for a product: gold, or a spin of the wheel of fortune. Adds the product to the save
 // of this player. Returns false if there is no such product, or if this device does not have the player's save.
 //
-// `network`, `owner`: the buyer's social network and account. Another player may have logged in since the purchase.
+// `network`, `owner`: the buyer's social network and account, because another player may have logged in since the purchase. If
+// they are empty, the buyer is the current player.
 bool Connection::deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner) {
     // Read the name of the product, for example "coins_pack_100". It is in one of these two members.
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
@@ -176,7 +177,7 @@ bool Connection::deliverProduct(const rt::Value& order, const std::string& netwo
     }
 
     // Open the buyer's save.
-    const OrderBook::Buyer buyer = buyerOf(network, owner);
+    const OrderBook::Buyer buyer = buyerOrCurrentPlayer(network, owner);
     const SaveTransaction together; // writes all changes of the save to the disk in one step
     rt::Value save = findAccountSave(buyer.socialNetwork, buyer.accountId); // the save itself, not a copy
     if (!save.exists()) {
@@ -231,9 +232,8 @@ void Connection::uploadSaveAfterOneTimeOffer(const std::string& network) {
 
 // -- the wheel of fortune
 
-// Sends a command about the wheel of fortune to the server. For example, the player spins the wheel, or the game asks for the
-// prizes. `handler` gets the server's answer, and must update the player's gold and items itself. `failed` is called if there is
-// no answer.
+// Sends a command about the wheel of fortune to the server, for example when the player spins the wheel. `handler` gets the
+// server's answer, and must update the player's gold and items itself. `failed` is called if there is no answer.
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
 
@@ -244,7 +244,8 @@ void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> faile
         parseResponse(answer); // updates the player's gold and items
     };
 
-    const int spinPrice = WheelOfFortuneManager::instance().spinPrice(); // the server takes this gold only for some commands
+    // A spin can cost gold. If the answer is lost, the game must know how much gold the server may have taken.
+    const int spinPrice = WheelOfFortuneManager::instance().spinPrice();
     sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .goldServerMayTake = spinPrice});
 }
 
