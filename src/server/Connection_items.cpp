@@ -26,13 +26,13 @@ OneTimeCallback rememberUnreportedUse(std::vector<int>& unreportedUses, int id) 
 }
 
 // While the game reports the use of a booster, it postpones the player's tap on another booster. `updBoosterAfterBuy_` then
-// handles this tap later.
+// handles this tap in `stopPostponingTaps`.
 void startPostponingTaps() {
     Connection::updBoosterIsProcessing_ = true;
     Connection::updBoosterAfterBuy_ = {}; // nothing is postponed yet
 }
 
-void handlePostponedTap() {
+void stopPostponingTaps() {
     Connection::updBoosterIsProcessing_ = false;
     const OwnedCallback<> handleTap = std::exchange(Connection::updBoosterAfterBuy_, {});
     if (handleTap) handleTap();
@@ -105,8 +105,8 @@ struct Connection::BoosterUse {
     OneTimeCallback markBoosterAsRemoved;
 };
 
-// Called when the player uses a booster, an item that helps in a level. Takes it from the player, and then calls `callback`, with
-// false if the server has refused this. The booster is used up even then.
+// Called when the player uses a booster, an item that helps in a level. Takes it from the player, and reports this to the server.
+// Then calls `callback`, with false if the server has answered with an error.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const SaveTransaction together; // writes all changes of this function to the disk in one step
 
@@ -114,7 +114,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     startPostponingTaps();
     const auto onEnded = [callback](bool isAccepted) {
         callback(isAccepted);
-        handlePostponedTap();
+        stopPostponingTaps(); // handles the tap if there was one
     };
 
     // Take the booster from the player. A guest has no account, but only a save.
@@ -143,7 +143,8 @@ void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool
         const bool isRemovalConfirmed = use.applyAnswer(answer);
         // The player has used the booster, so remove it even if the server has refused this.
         if (!isRemovalConfirmed) use.removeBoosterLater();
-        onEnded(!answer.isRefusal);
+        const bool isAccepted = !answer.isRefusal; // true if there is no answer, because the player can also use boosters offline
+        onEnded(isAccepted);
     };
 
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", boosterId}}), onAnswer);

@@ -80,8 +80,7 @@ void takeLife(rt::Value& save) {
     const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
     if (!PlayerSave::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
 
-    // If a life was already missing, the timer for the next life is running. Otherwise, start it now. It has no effect while the
-    // player has all lives.
+    // If a life was already missing, the timer for the next life is running. Otherwise, start it now.
     if (hadAllLives) {
         user.set("life_time", Timestamp::serverTime());      // the start of the timer
         user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // the remaining seconds
@@ -126,9 +125,10 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // The results are the answer's member "new_game". If this member exists, apply() opens the dialog with the results. So
-        // remove it if the player has tapped another level in the meantime.
-        if (!isLastTappedLevel()) answer.receivedData.remove("new_game");
+        // If the player has tapped another level in the meantime, do not open the dialog for this one.
+        if (!isLastTappedLevel()) answer.receivedData.remove("new_game"); // the results
+
+        // Update the game with the answer. If it contains the results, this also opens the dialog.
         answer.apply();
 
         // If there are no results, open the dialog without them.
@@ -188,8 +188,8 @@ void Connection::startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> c
 
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](ServerAnswer& answer) {
-        // Copy the answer into the player's save. If it contains an error message, the player sees this message instead of the
-        // level.
+        // Copy the answer into the player's save. If the new lives or the remaining boosters are missing, neither is copied. If
+        // the answer contains an error message, the player sees this message instead of the level.
         const bool mustNotStart = needsErrorDialog(answer.receivedData);
         const bool hasServerTakenLife = answer.applyIfContains(changedData);
         if (mustNotStart) return;

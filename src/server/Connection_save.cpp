@@ -149,7 +149,7 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
 rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& network) {
     // Begin with the save of a new player, but keep the levels that the player has won.
     rt::Value newSave = Connection::createNewSave();
-    newSave.set("levels", oldSave["levels"]); // always a list; it is empty if the damaged save contains no levels
+    if (oldSave["levels"].isList()) newSave.set("levels", oldSave["levels"]);
     newSave["user"].set("level", std::max(1, oldSave["maxlevelreached"].integer()));
 
     // If the file on the disk is damaged, tell the player.
@@ -165,7 +165,7 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
 }
 
 // Called each time the game reads the player's save. The game may have been closed for days. Updates everything in the save that
-// changes with time.
+// changes with time, and writes the save to the disk.
 void applyElapsedTime(rt::Value& save, const std::string& network) {
     // Add the lives that have refilled in the meantime.
     rt::Value user = save["user"]; // a part of the save, not a copy
@@ -182,6 +182,8 @@ void applyElapsedTime(rt::Value& save, const std::string& network) {
     // only seconds ago.
     int& daysAway = Connection::daysInActive[network];
     if (daysAway == 0) daysAway = int(secondsPassed / Timestamp::DAY);
+
+    Connection::save(save, network); // writes the changes to the disk
 }
 
 // Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
@@ -270,16 +272,14 @@ rt::Value Connection::load(const std::string& network) {
     // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used. So store a new save.
     const bool containsPlayer = save["user"].isRecord();
     if (!containsPlayer) {
-        Connection::save(createReplacementSave(save, code), code); // also changes `save`, which is not a copy
-        return save;
+        Connection::save(createReplacementSave(save, code), code);
+        return SharedManager::getStoreData(store); // the new save
     }
 
     // If only the list of boosters is damaged, the player gets some boosters as a compensation.
     if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(replacementBoosters));
 
-    // Add the refilled lives.
-    applyElapsedTime(save, code);
-    Connection::save(save, code); // writes the changes to the disk
+    applyElapsedTime(save, code); // for example, adds the refilled lives
     return save;
 }
 
@@ -299,8 +299,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // If `record` contains the player's level ("user"), also update the highest level that the player has ever reached. It must
-    // not decrease, even if `record` contains a lower number.
+    // If `record` contains the player's level ("user"), also update the highest level that the player has ever reached.
     if (record["user"].isRecord()) {
         rt::Value user = save["user"]; // a part of the save, not a copy
         user.set("sn", code);          // the social network
@@ -325,7 +324,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     // Replace the old save.
     replaceMembers(save, newSave);
 
-    // `record` may be days old, so add the lives that have refilled since then.
+    // `record` may be days old, so add the lives that have refilled since then. This also writes the new save to the disk.
     addRefilledLives(network);
 }
 

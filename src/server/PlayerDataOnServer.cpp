@@ -129,8 +129,8 @@ PlayerDataOnServer PlayerDataOnServer::readFrom(const rt::Value& save) {
 
 // Stores in `save` how much gold, lives and boosters the player has on the server.
 //
-// Usually, the game knows this exactly. But if the server's answer to a purchase was lost, the server may have carried out the
-// purchase or not. `serverDataGuesses_` then contains the server's data for both cases, and the function stores both.
+// After a lost answer, the game does not know this exactly. It then stores all possible versions, for example one with 100 gold,
+// and one with 70 gold and a bought booster. The server's next answer shows which version is right.
 void PlayerDataOnServer::writeTo(rt::Value& save) const {
     const bool isServerDataUnknown = serverDataGuesses_.empty();
     if (isServerDataUnknown) return removeServerDataFrom(save); // removes what an earlier call has stored
@@ -141,7 +141,7 @@ void PlayerDataOnServer::writeTo(rt::Value& save) const {
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion);
     }
-    limitVersionCount(storedVersions); // after many lost answers, keeps only the oldest version and the newest ones
+    limitVersionCount(storedVersions); // keeps the save small, even after many lost answers
     save.set(knownServerDataKey, storedVersions);
 }
 

@@ -280,7 +280,7 @@ int PlayerSave::amuletDuration(const rt::Value& entry) {
 // An amulet is an item that works for a limited time. Returns for how many seconds it still works. 0: it has expired.
 std::int64_t PlayerSave::timeLeft(const rt::Value& amulet) {
     // When an amulet expires, the game sets both its count and its stored remaining time to 0.
-    const bool hasExpired = amulet["count"].integer(1) == 0 && storedSecondsLeft(amulet) <= 0;
+    const bool hasExpired = amulet["count"].integer(/*ifMissing=*/1) == 0 && storedSecondsLeft(amulet) <= 0;
     if (hasExpired) return 0;
 
     // Calculate the remaining time from the time of purchase. For example, if the player bought an amulet for 7 days 2 days ago,
@@ -299,7 +299,7 @@ bool PlayerSave::endsLater(const rt::Value& amulet, const rt::Value& other) { re
 // At some levels, the player unlocks a new kind of booster and gets one for free. Returns the id of the booster that they get at
 // this level. Returns 0 if there is none.
 int PlayerSave::freeBoosterForLevel(int level) {
-    // Read the game's own list of items, because `ShopListItems` may not have loaded its list yet.
+    // Read the list of items that is part of the game.
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
 
     // `need` is the level that unlocks the item. isBoosterToAdd() returns true if the player gets the first one for free.

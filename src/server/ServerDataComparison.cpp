@@ -57,34 +57,36 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // After a lost answer, there are several possible `versions` of the player's data on the server, for example one with 100 gold
-// and one with 70 gold. Returns the lowest likely amount. An amount is likely if its version is marked as most likely, or if the
-// server's next answer, `answer`, contains the same amount.
+// and one with 70 gold. Returns how much gold the server probably had before its next answer, `answer`. This can be several
+// amounts.
 //
 // `amountIn` reads the gold from a version. It can also read something else, for example the number of lives.
 template <class AmountIn>
-int lowestLikelyAmount(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+std::vector<int> likelyAmounts(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer,
+                               const AmountIn& amountIn) {
     const int amountInAnswer = amountIn(answer);
-    std::vector<int> likelyAmounts; // never empty, because at least one version is marked
+    std::vector<int> amounts;
     for (const PlayerDataVersion& version : versions) {
         const int amount = amountIn(version.data);
-        if (version.isBestMatch || amount == amountInAnswer) likelyAmounts.push_back(amount);
+        const bool isUnchanged = amount == amountInAnswer; // likely, because most commands change only a few amounts
+        if (version.isBestMatch || isUnchanged) amounts.push_back(amount);
     }
-    return std::ranges::min(likelyAmounts);
+    return amounts;
 }
 
 // A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
-// the booster. These are the two `versions` of the player's data.
+// the booster. These are the two `versions` of the player's data. The server's next answer, `answer`, shows which amounts are
+// likely.
 //
-// Combines them into one record, with the lowest likely amount of everything: 70 gold and no booster, if both versions are
-// likely. If the save on this device contains more, the difference counts as won, and is added to the account. So the player gets
-// too much rather than too little.
+// Returns a record with the lowest likely amount of everything, for example 70 gold and no booster. The player keeps whatever the
+// save on this device contains in addition. So in case of doubt, they get too much rather than too little.
 rt::Value combineVersions(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
     for (const char* const member : ServerDataComparison::userProgressMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        combined["user"].set(member, lowestLikelyAmount(versions, answer, amountIn));
+        combined["user"].set(member, std::ranges::min(likelyAmounts(versions, answer, amountIn)));
     }
 
     // Set the number of boosters of each kind that occurs in one of the versions.
@@ -93,7 +95,7 @@ rt::Value combineVersions(const std::vector<PlayerDataVersion>& versions, const 
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
+            setBoosterCount(combined, id, std::ranges::min(likelyAmounts(versions, answer, countIn)));
         }
     return combined;
 }

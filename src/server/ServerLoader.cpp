@@ -152,7 +152,7 @@ void ServerLoader::load(const QueuedRequestPtr item) {
     static int requestCount = 0; // only for the log
 
     isBusy_ = true;         // from now on, all other requests must wait
-    item->isUnsent = false; // the server may get this request; finishRequest() corrects this if it has not
+    item->isUnsent = false; // from now on, the server may receive this request
 
     // Create the request, and write it to the log.
     item->logName = "request" + std::to_string(++requestCount);

@@ -12,9 +12,6 @@ constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::KEY_IN_SAVE)]; }
 
-// `Connection::endGame` is called after the player has seen the level's result. It moves the quest progress out of the record.
-bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
-
 } // namespace
 
 // Called when the player has just won a level. The save already contains a record of this win. Adds what the player has done for
@@ -50,12 +47,15 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 // unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeWonLevel(rt::Value& save) {
     const rt::Value win = winRecord(save);
-    if (hasPlayerSeenResult(win)) return; // the game has already shown what is new
 
-    // Only the first win of the player's highest level unlocks something.
+    // As soon as the player has seen the level's result, applyQuestProgress() removes the quest progress from the record. The
+    // game has then already shown what is new.
+    const bool hasPlayerSeenResult = !win.has(questProgressKey);
+    if (hasPlayerSeenResult) return;
+
+    // Only the first win of the player's highest level unlocks something. The list "levels" does not contain the new win yet.
     const int wonLevel = win["level"].integer(), highestLevel = save["user"]["level"].integer();
-    const rt::Value earlierWins = save["levels"]; // the game adds the new win later
-    const bool isFirstWin = Userlevels::getLevelById(wonLevel, earlierWins)["score"].integer() == 0;
+    const bool isFirstWin = Userlevels::getLevelById(wonLevel, save["levels"])["score"].integer() == 0;
     if (wonLevel == highestLevel && isFirstWin) save.set(unseenWinKey, wonLevel);
 }
 
