@@ -373,9 +373,10 @@ void Display::freezeAll() {
 
 // Lets the player touch the game again. Called when nothing covers the game any more, for example when a dialog has closed.
 void Display::unfreezeAll() {
-    // After a win, the player must not touch the map until the results dialog appears. So disable touches in this case. This is
-    // necessary because a newly created panel accepts touches.
-    if (isMap() && EndGameDialogManager::hasPendingResultsDialog()) return freezeAll();
+    // After a win, the results dialog opens on the map after a short time. Until then, the player must not touch the map. So
+    // disable touches instead of enabling them.
+    const bool mustWaitForResults = isMap() && EndGameDialogManager::hasPendingResultsDialog();
+    if (mustWaitForResults) return freezeAll();
 
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.currentScreen_);

@@ -66,8 +66,9 @@ void updateAssets(const std::function<void()>& onUpdated) {
 
     // When the new update has finished, call `onUpdated` once.
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
+        const std::function<void()> callback = onUpdated; // a copy, because stopListening() removes this lambda
         stopListening();
-        onUpdated();
+        callback();
     });
 
     AssetsLoader::startUpdate(progressView);
@@ -82,7 +83,7 @@ LevelLayout::Screen measureScreen() {
             .heightInPixels = Dim::pixelHeight,                    // 1920
             .widthInInterfaceUnits = Dim::W_S,                     // 760
             .heightInInterfaceUnits = Dim::H_S,                    // 1351
-            .fitScale = Dim::fitScale,                             // 1.19: the aspect ratio 1920:1080, divided by 3:2
+            .fitScale = Dim::fitScale,                             // 1.19: 19 % longer than the design for 3:2 screens
             .pixelsPerInterfaceUnit = Root3d::instance->scaleX()}; // 1.42: 1080 pixels / 760 units
 }
 

@@ -227,14 +227,15 @@ void HollyfenLauncherMobile::updateAssets() {
 // creates the object of class Main, which continues the start of the game.
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    preloader_->setProgressText(100); // the startup screen has shown the progress of the update, which is now complete
+    preloader_->setProgressText(100); // the update is complete
 
     // Choose the folder with large ("HD") or small ("SD") pictures. Do this after the update, because the update can change
     // Dim::HD if only one size is available.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
 
     // Load the XML files that describe the pictures, and then the first atlases (large pictures that contain many small
-    // pictures). From now on, the startup screen shows the progress of the whole start. Each file counts as one percent.
+    // pictures). Now the progress bar starts again, because it shows the progress of the whole start. Each file counts as one
+    // percent.
     try {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readAtlasXml(xmlQueue.front());

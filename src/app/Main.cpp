@@ -127,9 +127,9 @@ void Main::networkCheckerReady() {
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
 
-    // Listen for the keys "back" and "menu". If the game is in the foreground, call onActivate() now, because the event ACTIVATE
-    // was sent before this object existed.
-    rt::app().on(rt::App::KEY, this, &Main::onKeys);
+    rt::app().on(rt::App::KEY, this, &Main::onKeys); // the keys "back" and "menu"
+
+    // Store whether the game is in the foreground, so that the next run can detect a crash.
     if (rt::app().isInForeground()) onActivate();
 
     // Prepare the animated figures, the spelling of Russian names, and the notifications. iOS 4 and 5 get no notifications.
@@ -200,7 +200,7 @@ void Main::initGui() {
     onResize();
 
     // Tell the launcher that the menu is ready. The launcher removes the startup screen, and then sends the event
-    // NetworkEvent::PRELOADER_END, which calls startMenu().
+    // NetworkEvent::PRELOADER_END. Then startMenu() starts the remaining services.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
     notifyLauncher(PRELOADER_END);
 }

@@ -142,10 +142,8 @@ void Main::goToBackground() {
 // Called when the player returns to the game, and once while the game starts.
 void Main::onActivate() {
     // Remember that the game is in the foreground. If it crashes, the next run can detect this.
-    const bool hasLastRunCrashed = checkActivatedFlagInSO();
     storeForegroundState(true);
-
-    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed);
+    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed_.value_or(false));
 
     // Continue the game. This is not necessary while the game is loading, because loading does not stop in the background.
     if (!HollyfenLauncherMobile::isLoading()) {
@@ -191,16 +189,15 @@ void Main::returnToForeground() {
 // Called when the player returns to the game. A lost life refills after 25 minutes, even while the game is in the background.
 // Updates the player's lives and the time until the next life. `secondsAway`: how long the game was in the background.
 void Main::updateLives(std::int64_t secondsAway) {
-    // Update the time until the next life. For example, 5 minutes were left, and the player was away for 10 minutes. Then a life
-    // has refilled 5 minutes ago, and the next life comes in 20 minutes.
+    // Update the countdown to the next life. For example, 5 minutes were left, and the player was away for 10 minutes. Then a
+    // life has refilled 5 minutes ago, and the next life comes in 20 minutes.
     std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
-    const bool hasNewLives = secondsToNextLife < 0;
+    const bool hasCountdownEnded = secondsToNextLife < 0;
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
-    if (!hasNewLives) return;
+    if (!hasCountdownEnded) return;
 
-    // Update the number of lives. The save is the file with the player's progress. This function calculates by itself how many
-    // lives have refilled, and adds them to the save and to `player`. The player never gets more than the maximum.
+    // Give the player the lives that have refilled, up to the maximum number of lives.
     Map::updateLivesFromSave();
 
     // Upload the save of a guest, who is a player without an account. For all others, the game server counts the lives itself.

@@ -60,9 +60,10 @@ void PreloaderMobInt::placeTitle(double fittingScale) {
 
     // The title is a part of the startup screen, which has a position and a scale of its own. So convert the three values from
     // pixels to the coordinates of the startup screen.
-    const double middle = (middleOnScreen - x()) / scaleX();
-    const double top = (topOnScreen - y()) / scaleX();
-    const double scale = scaleOnScreen / scaleX();
+    const double ownScale = scaleX(); // the same in both directions
+    const double middle = (middleOnScreen - x()) / ownScale;
+    const double top = (topOnScreen - y()) / ownScale;
+    const double scale = scaleOnScreen / ownScale;
 
     // Place the title there.
     const rt::Rect picture = title->localBounds();

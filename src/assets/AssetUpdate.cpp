@@ -198,7 +198,7 @@ void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
     isAddressReachable[address] = isReachable;
 
     // Do nothing if an address is already chosen, or if the other check is still running.
-    const bool areOtherPingsRunning = !pings_.empty();
+    const bool areOtherPingsRunning = !pings_.empty(); // the ended check is no longer in this list
     if (hasChosenConfiguration_ || isFinished_ || areOtherPingsRunning) return;
 
     // Prefer the main address.
@@ -328,7 +328,7 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
         // Called whenever data arrives.
         [this, progress = std::move(progress)](double received, double total) {
             lastDataTime_ = rt::gameMilliseconds();
-            lastDownloadSize_ = total; // needed to check whether the disk has enough space for the next file
+            expectedNextFileSize_ = total; // the size of the next file is unknown, so expect the same size
             if (progress) progress(received, total);
         });
 }
@@ -383,8 +383,8 @@ void AssetUpdate::onConfigurationReceived(const std::string& body) {
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) assetHostCache().networkCheckUrl = webUrl(networkCheckAddress);
 
-    // The configuration also tells the game where to send its log. Ignore this if the configuration was not loaded with HTTPS,
-    // because an attacker could have changed it.
+    // The configuration also tells the game where to send its log. Without HTTPS, an attacker could change this address and read
+    // the log, so ignore the address in this case.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     GameApi::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     GameApi::get().onLoadingStep("config_json_loaded"); // for the statistics
@@ -471,7 +471,7 @@ void AssetUpdate::requestNextArchive() {
 
     // The disk must have enough space. The size of the next archive is unknown, so assume that it is as large as the previous
     // file.
-    const bool hasSpace = GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback());
+    const bool hasSpace = GameUtils::isAvailableStorageSpace(std::int64_t(expectedNextFileSize_), diskSpaceAlertCallback());
     if (!hasSpace) return waitForDiskSpace(); // an alert has already asked the player to free some space
 
     // Download the archive. The URL contains the version of the pictures, so that a cache does not return an older archive.
@@ -568,7 +568,7 @@ void AssetUpdate::saveInstalledFileList() {
 // Called if a file could not be written, usually because the disk is full or the player's disk quota is used up.
 void AssetUpdate::askForDiskSpace() {
     if (isComplete()) return finish();
-    StorageAlerts::showDiskFull(std::int64_t(lastDownloadSize_) + GameUtils::STORAGE_RESERVE, diskSpaceAlertCallback());
+    StorageAlerts::showDiskFull(std::int64_t(expectedNextFileSize_) + GameUtils::STORAGE_RESERVE, diskSpaceAlertCallback());
     waitForDiskSpace();
 }
 

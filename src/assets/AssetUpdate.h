@@ -111,11 +111,11 @@ private:
     // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::Later),
     // because this is faster. If the power fails, the next start downloads everything again.
     rt::Files::Sync diskSyncMode_ = rt::Files::Sync::Now;
-    std::size_t archiveIndex_ = 0; // index in `archives_` of the archive that is being downloaded or unpacked
-    double lastDownloadSize_ = 0;  // size of the latest downloaded file in bytes
-    int reportedProgress_ = 0;     // the last of `trackedProgressSteps` that was reported
-    int failureCount_ = 0;         // number of consecutive failures
-    bool isUpdateRunning_ = false; // false: the update waits, for example for the internet connection
+    std::size_t archiveIndex_ = 0;    // index in `archives_` of the archive that is being downloaded or unpacked
+    double expectedNextFileSize_ = 0; // in bytes
+    int reportedProgress_ = 0;        // the last of `trackedProgressSteps` that was reported
+    int failureCount_ = 0;            // number of consecutive failures
+    bool isUpdateRunning_ = false;    // false: the update waits, for example for the internet connection
     bool isFinished_ = false, isNoConnectionAlertShown_ = false, isUnpackingShown_ = false;
     bool isUpToDate_ = false;        // true if the latest version of all assets is installed
     bool waitsForDiskSpace_ = false; // true while an alert asks the player to free disk space

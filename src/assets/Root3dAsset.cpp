@@ -58,6 +58,13 @@ rt::TexturePtr readTextureOrThrow(const std::string& file, double scale) {
     return texture;
 }
 
+// Returns the descriptor of an atlas: an XML text that contains the place of each picture in the texture. The launcher has loaded
+// the descriptors of all atlases.
+std::string atlasDescriptor(std::string_view name) {
+    const auto found = Root3dAsset::XMLArray.find(name);
+    return found == Root3dAsset::XMLArray.end() ? "" : found->second;
+}
+
 void registerFont(const char* name, const char* atlas) {
     const rt::AtlasPtr pictures = Root3dAsset::getAtlas(atlas);
     const rt::TexturePtr letters = pictures ? pictures->find(name) : nullptr; // one picture with all letters of the font
@@ -93,14 +100,12 @@ rt::AtlasPtr Root3dAsset::getAtlasOrThrow(std::string_view name) {
     // Return the atlas if it is already in memory.
     if (const auto found = loadedAtlases.find(name); found != loadedAtlases.end()) return found->second;
 
-    // Load the texture. The descriptor is an XML text that contains the place of each picture in the texture.
+    // Load the texture, and create the atlas. The descriptor contains the place of each picture in the texture.
     const std::string key(name);
     const rt::TexturePtr texture = readTextureOrThrow(assetFile(name, ".astc"), textureScale(name));
-    const auto descriptor = XMLArray.find(name);
-    const std::string descriptorXml = descriptor == XMLArray.end() ? std::string() : descriptor->second;
+    const auto atlas = std::make_shared<rt::Atlas>(key, texture, atlasDescriptor(name));
 
-    // Create the atlas, and keep it for the next call.
-    const auto atlas = std::make_shared<rt::Atlas>(key, texture, descriptorXml);
+    // Keep the atlas for the next call.
     missingAtlases.erase(key); // the atlas may have been missing before
     loadedAtlases[key] = atlas;
     return atlas;

@@ -52,13 +52,12 @@ void AmuletData::countDownToLivesRefill() {
     secondsUntilLivesRefill -= tickSeconds;
     if (secondsUntilLivesRefill <= 0) {
         secondsUntilLivesRefill = RECOVERY_ALL_LIVE; // the next hour begins
+        Main::player.life = Main::player.max_life;
 
         // Exchange the player's data with the game server. After the device has slept for a long time, this function is called
         // many times in a row. Each call replaces the timer of the previous call, so the game sends only one request.
         rt::timers().cancel(serverRequestTimer);
         serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), &Connection::syncPlayerData);
-
-        Main::player.life = Main::player.max_life;
     }
     MainPanel::updateHintNewYearAmulet(); // does nothing at present
 }

@@ -298,20 +298,22 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
 // example, 1 in the map of the ground means soil, and 0 in the map of the obstacles means that there is no obstacle. tileMap()
 // reports unknown numbers, and replaces them by 0.
 void readTileMaps(const LevelReader& read, const rt::Value& record, const LevelData::ErrorCallback& report, LevelData& level) {
-    // The ground, for example soil or glass
+    const LevelData::TileMap onlyZeros = LevelData::createTileMap({});
+
+    // The ground, for example soil or glass. Every level must have this map.
     const auto isGround = [](int code) { return GroundInfo::find(code) != nullptr; };
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.tileMap("groundMap", isGround).value_or(LevelData::createTileMap({}));
+    level.groundMap = read.tileMap("groundMap", isGround).value_or(onlyZeros);
 
-    // Obstacles, for example clouds
+    // Obstacles, for example clouds. A level without this map has no obstacles.
     const auto isObstacle = [](int code) { return OverlayInfo::find(code) != nullptr; };
-    level.cellMap = read.tileMap("cellMap", isObstacle).value_or(LevelData::createTileMap({}));
+    level.cellMap = read.tileMap("cellMap", isObstacle).value_or(onlyZeros);
 
-    // The cells in which pieces enter or leave the field
+    // The other two maps are optional, and `level` stores them as std::optional.
+    // - The cells in which pieces enter or leave the field
     const auto isEntryOrExit = [](int code) { return EntranceOrExitInfo::find(code) != nullptr; };
     level.keyMap = read.tileMap("keyMap", isEntryOrExit);
-
-    // The pieces that are on the field when the level starts
+    // - The pieces that are on the field when the level starts
     const auto canBeOnFieldAtStart = [](int code) { return PieceInfo::hasTrait(code, PieceInfo::PLACEABLE_AT_START); };
     level.crysMap = read.tileMap("crysMap", canBeOnFieldAtStart);
 }

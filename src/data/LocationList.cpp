@@ -146,12 +146,12 @@ void LocationList::stopLockTimer() {
 void LocationList::checkEpisodeComplete(int level) {
     const bool isLastLevelOfLocation = locationEndingAt(level) != 0;
 
-    // Only the first win completes the location. The player has won all levels below their newest level before. They may also
-    // have won the newest level before, for example if the next location is still locked. This level then has a score.
-    const bool isNewestLevel = level == Main::player.level();
-    const bool wasWonBefore = !isNewestLevel || Userlevels::getLevelById(level)["score"].integer() > 0;
+    // Congratulate the player only once, not when they win an old level again.
+    const bool isNewestLevel = level == Main::player.level(); // the highest level that the player can play
+    const bool hasScore = Userlevels::getLevelById(level)["score"].integer() > 0;
+    const bool isFirstWin = isNewestLevel && !hasScore;
 
-    if (isLastLevelOfLocation && !wasWonBefore) EpisodeCompletedDialog::getInstance().show();
+    if (isLastLevelOfLocation && isFirstWin) EpisodeCompletedDialog::getInstance().show();
 }
 
 } // namespace hollyfen
