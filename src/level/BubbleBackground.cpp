@@ -13,7 +13,7 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
-constexpr int waveCentre = 5; // index of the row and of the column that flash first
+constexpr int waveStart = 5; // index of the row and of the column that flash first
 constexpr int waveDelayFactor = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
 constexpr int blinkIntervalMilliseconds = 70;
@@ -28,16 +28,15 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
-// Called when the player selects a booster. Lets a wave of light run over the field, from the centre to the corners. Each cell
-// flashes once.
+// Called when the player selects a booster. Lets a wave of light run over the field. One row and one column near the middle flash
+// first, and the corners flash last. Each cell flashes once.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue; // there is no cell here
 
-            // Cells far from the centre flash later. For example, a cell that is 2 columns and 3 rows away from the centre
-            // flashes after 7 * 2 * 3 = 42 milliseconds.
-            const int columnDistance = std::abs(column - waveCentre), rowDistance = std::abs(row - waveCentre);
+            // For example, a cell that is 2 columns and 3 rows away from them flashes after 7 * 2 * 3 = 42 milliseconds.
+            const int columnDistance = std::abs(column - waveStart), rowDistance = std::abs(row - waveStart);
             const int delayMilliseconds = waveDelayFactor * columnDistance * rowDistance;
             rt::timers().afterMilliseconds(delayMilliseconds, this,
                                            [this, column, row] { addBlinkingSquare(column * cellSize, row * cellSize); });

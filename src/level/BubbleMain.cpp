@@ -284,15 +284,15 @@ void BubbleMain::showGameTypeMessage() {
 
     // Show the extra moves that a friend has sent. If there are none, start the tutorial or show the time limit.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    const bool isTimed = gameState->type == Game::ON_TIME; // then the help of a friend appears later, after the first pause
-    if (hasFriendSentHelp && !isTimed)
+    const bool needsMoves = gameState->type != Game::ON_TIME; // extra moves are useless in a level with a time limit
+    if (hasFriendSentHelp && needsMoves)
         showHelpFromFriend();
     else
         startTutorialOrShowTimeLimit();
 
     // The player can own an amulet that turns a vegetable into a super vegetable. It must not do this during the tutorial.
     const bool isTutorialRunning = HelperHF::onScreenSessionHelper;
-    if (!isTutorialRunning) useAmuletDelayedByTutorial(); // does nothing if the amulet was already used
+    if (!isTutorialRunning) useAmuletIfNotUsedYet();
 
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG); // at present, nothing listens to this event
 }
@@ -306,8 +306,8 @@ void BubbleMain::letPlayerBegin() {
     letPlayerMove();
 }
 
-// Uses the amulet of destruction now if it is still waiting for the end of the tutorial.
-void BubbleMain::useAmuletDelayedByTutorial() {
+// Called when a level without a running tutorial begins. Uses the amulet of destruction, unless this has already happened.
+void BubbleMain::useAmuletIfNotUsedYet() {
     if (!amuletWaitsForTutorial_) return;
     stopWaitingForTutorialEnd();
     useAmuletOfDestruction();

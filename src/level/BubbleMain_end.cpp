@@ -111,17 +111,19 @@ void BubbleMain::startNextTurn() {
     if (!isBonusRound) letPlayerMove();
 }
 
-// Called when the level is won or lost. `code`: the reason, for example END_GAME_LOSE_MOVE if no moves are left. With
-// `Ending::None`, the level is won, and this function shows the results without letting any bombs explode.
-void BubbleMain::endGame(int code, Celebration ending) {
+// Called when the level is won or lost.
+// - code: the reason, for example END_GAME_LOSE_MOVE if no moves are left
+// - celebration: None if the player has already seen the celebration of their win, or does not want to see it
+void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
+    // After the celebration, only show the results.
+    if (celebration == Celebration::None) return showResultsOfWin();
+
+    // End the level, but only once. This also starts the celebration of a win.
     const bool hasAlreadyEnded = field_->isGameFinished();
-    if (ending == Celebration::None)
-        showResultsOfWin();
-    else if (!hasAlreadyEnded)
-        handleWinOrLoss(code);
+    if (!hasAlreadyEnded) handleWinOrLoss(code);
 }
 
 // Finds out whether the player has won or lost, and ends the level. But the level continues for a while if there are bombs that
@@ -199,7 +201,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Ending::None
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Celebration::None
 }
 
 void BubbleMain::showLevelCompleteBoss() {

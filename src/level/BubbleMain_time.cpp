@@ -118,7 +118,7 @@ void BubbleMain::setPaused(bool on) {
         else
             QuitLevelDialog::getInstance().show();
     } else {
-        resumeCountdown();    // sometimes leaves this to the player's next touch on the field
+        resumeCountdown();
         showHelpFromFriend(); // a friend may have sent extra moves or extra time during the pause
     }
 

@@ -181,14 +181,14 @@ void showBossResults() {
     // Give the player the achievement for this boss.
     unlockAchievement();
 
-    // If the player has beaten a friend's score, show this in a second dialog after the results.
+    // If the player has beaten a friend's score, a second dialog says so. It waits until the results dialog has closed.
     showBeatDialog();
 }
 
 // The player has won a level without a boss, and the game returns to the map. Shows the results dialog as soon as the map is
 // visible.
 void showResults() {
-    // Create the dialog now. Until it appears, the map ignores touches.
+    // Create the dialog now. Until it appears, Display::unfreezeAll() does not let the player touch the map.
     prepareResultsDialog(LevelCompletedResultsDialog::getInstance());
 
     // The loading screen still covers the map. Show the dialog when the loading screen has disappeared.

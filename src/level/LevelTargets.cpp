@@ -81,8 +81,7 @@ void trackPieceForWonLevelQuests(int type, int amount) {
     if (rule->eventForAnyFlask) quests().queueTrackProgressWinLevel(rule->eventForAnyFlask, amount);
 }
 
-// Returns true if the piece is an opened box. A box counts for the level's target as soon as it opens, before it is collected.
-bool wasCountedForTarget(const BaseBall& piece) {
+bool isOpenedBox(const BaseBall& piece) {
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     return box && box->wasActivated();
 }
@@ -143,9 +142,8 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
     const bool isAlreadyRegistered = isFlying(item.weakRef());
     if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
 
-    // Add the item to the list of flying items. It may have flown before, so remove it from the list of arrived items.
     flyingItems_.push_back(item.weakRef());
-    std::erase(arrivedItems_, item.weakRef());
+    std::erase(arrivedItems_, item.weakRef()); // this list is only needed for warnings in the log
 
     // If the item disappears during its flight, the turn must no longer wait for it.
     item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &item] { endFlightIfRemoved(item); });
@@ -248,7 +246,9 @@ void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
     const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates and collects pieces
     const int amount = 1 + piece.extraValueTotal();    // a piece with an extra value counts as several pieces
 
-    if (!wasCountedForTarget(piece)) addCollectedCount(getQuestBallKey(type), amount);
+    // Add the piece to the counter of its target. A box was already added when it opened.
+    const std::string target = getQuestBallKey(type);
+    if (!isOpenedBox(piece)) addCollectedCount(target, amount);
     unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
 
     trackCollectedPieceForQuests(piece, type, amount);            // for quests that count every piece, even in a lost level

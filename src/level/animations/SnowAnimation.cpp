@@ -46,7 +46,7 @@ void SnowAnimation::upLayer() {
 // Called every ten seconds while it snows. Lets a number of flakes fall.
 void SnowAnimation::dropFlakes() {
     for (int i = 0; i < flakesPerWave_; ++i) {
-        // Use a flake that has already fallen. If there is none, create a new flake.
+        // Use a flake that has already fallen. It is still in the layer, but invisible. If there is none, create a new flake.
         rt::PicturePtr flake;
         if (fallenFlakes_.empty()) {
             flake = makeCentredPicture(flakeTexture_, {});
@@ -55,7 +55,7 @@ void SnowAnimation::dropFlakes() {
             fallenFlakes_.pop_back();
         }
 
-        layer_->add(flake);
+        layer_->add(flake); // in front of all other flakes
         dropFlake(*flake);
     }
 }

@@ -35,7 +35,8 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
 
     flyingProjectileCount_ = int(affectedCells_->size()); // decreases whenever a projectile lands
 
-    // After the flight time, let the turn continue. If a projectile is still flying, this animation ends when it has landed.
+    // After the flight time, let the turn continue. If the game was in the background, some projectiles may still be flying. Then
+    // the last of them ends this animation.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
         reportCompletion(); // lets the turn continue
         const bool haveAllLanded = flyingProjectileCount_ == 0;

@@ -120,8 +120,8 @@ void BallImage::onCreated() {
 
     // Show the idle image.
     if (idleImage_) {
-        // Without its textures, the image has no size. But the game needs the piece's size, for example to decide how far the
-        // player must swipe. So add an invisible placeholder of the normal size.
+        // If the game could not load the textures, the image has no size. But the game needs the piece's size, for example to
+        // decide how far the player must swipe. So add an invisible placeholder of the normal size.
         if (idleImage_->localBounds().empty()) add(rt::make<rt::MinSizeSprite>(BaseBall::SIZE, BaseBall::SIZE));
 
         // Put the image in the middle of the cell.

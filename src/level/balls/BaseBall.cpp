@@ -93,11 +93,13 @@ void BaseBall::setPos(int x, int y) { pos_ = BubblePosition{x, y}; }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
 void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 
-// Some effects move the piece and change its size. Called when such an effect may have ended. Puts the piece back into its cell,
-// in its normal size.
+// Called when an effect may have changed the position and the size of the piece. Puts the piece back into its cell, in its normal
+// size.
 void BaseBall::correctPosition() {
-    if (isPositionCorrect()) return; // no effect has moved the piece
-    setPivot(0, 0);                  // from now on, the piece's position is its top left corner again
+    // Effects that change the size also change the position: it is then the middle of the piece, not its top left corner.
+    if (isPositionCorrect()) return;
+
+    setPivot(0, 0); // from now on, the position is the top left corner again
     setScale(1);
     updateView(); // moves the piece to its cell
 }
@@ -119,7 +121,7 @@ void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
     rt::Tween& tween = rt::clock().tween(this, moveSeconds / speedFactor, rt::Ease::InQuad);
 
     // A new piece is already in its cell. Let it start one cell higher, and become visible while it falls.
-    const bool isNewPiece = action == BubbleAction::ADD && pos_ == BubblePosition{x, y};
+    const bool isNewPiece = action == BubbleAction::ADD;
     if (isNewPiece) {
         setAlpha(0);
         setY(this->y() - SIZE);
@@ -185,7 +187,7 @@ void BaseBall::reportInterruptedMove() {
     if (!move || !field) return;
 
     const BallPtr arrivedPiece = nullptr; // the move has ended, but no piece has arrived
-    BubbleActionCompleteEvent report(field_, *pos_, arrivedPiece, *move, "freed on the way");
+    BubbleActionCompleteEvent report(field->weakRef(), *pos_, arrivedPiece, *move, "freed on the way");
 
     // Send the report a moment later, when the field has finished removing this piece. The report can continue the turn.
     rt::timers().afterMilliseconds(0, field, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
@@ -208,8 +210,8 @@ void BaseBall::reportTransformEndAfter(int delay) {
 // There are two functions for this purpose. If a turn is running, call doTransform(). It also reports when the change has ended,
 // because the turn waits for this report. If nobody waits for a report, call this function.
 void BaseBall::transformWithoutEvent(int subtype) {
-    // `affectedBySuperPower` is true while a match or an effect is changing the piece. Other effects then leave the piece alone.
-    // The change ends here, so reset the flag. This is also necessary if the piece keeps its subtype.
+    // A match or an effect sets this flag before it changes the piece, so that no other effect changes the piece too. The change
+    // ends here.
     affectedBySuperPower = false;
 
     // INHERIT also means that the piece keeps its subtype.

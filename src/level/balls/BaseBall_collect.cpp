@@ -119,7 +119,7 @@ void BaseBall::collectExtraTime() {
 
     // Let the copy fly to the clock. It starts a moment after the piece, which flies away after `collectDelay` milliseconds.
     const rt::Point clockPosition = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
-    const auto flight = makeLevelPart<CollectItemAnimation>(copy, clockPosition);
+    const auto flight = makeLevelPart<CollectItemAnimation>(copy, clockPosition); // ends if the player leaves the level
     flight->start(int(collectDelay) + badgeFlightDelay);
 
     // When the copy arrives, the player gets the extra seconds. The level must not end before that.

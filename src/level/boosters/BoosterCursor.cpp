@@ -58,7 +58,7 @@ void explainAcceptButton(const BoosterLesson& lesson) {
 }
 
 // Chooses the booster's cell, as if the player had tapped it. Only has an effect while the tutorial is visible.
-void chooseCellForPlayer(BubbleCell& cell) {
+void tapCellForPlayer(BubbleCell& cell) {
     const bool isTutorialVisible = HelperHF::onScreen;
     if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(cell);
 }
@@ -174,7 +174,7 @@ void BoosterCursor::moveToCell(BubbleCell* cell) {
     if (!cell) cell = firstCell();
     if (!cell) return; // a button covers the first cell, so the cursor stays where it is
 
-    chosenCell_ = cell;
+    cell_ = cell;
     chooseTutorialCell(); // only if the tutorial explains this booster
     glideToCell();
 }
@@ -184,17 +184,17 @@ void BoosterCursor::moveToCell(BubbleCell* cell) {
 void BoosterCursor::chooseTutorialCell() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isTutorialCell(*chosenCell_);
+    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isTutorialCell(*cell_);
     if (!isAtLessonCell) return;
 
     if (!lesson->wasShown) {
-        // The first time, choose the cell for the player. Then they only have to press the button that uses the booster.
+        // The first time, tap the cell for the player. Then they only have to press the button that uses the booster.
         explainAcceptButton(*lesson);
         lesson->markAsShown();
-        chooseCellForPlayer(*chosenCell_);
+        tapCellForPlayer(*cell_);
     } else if (!lesson->hasSeveralTargets) {
         // Later, only do this if the lesson has a single target. If it has several, the player chooses one of them.
-        chooseCellForPlayer(*chosenCell_);
+        tapCellForPlayer(*cell_);
     }
 }
 
@@ -203,12 +203,12 @@ void BoosterCursor::chooseTutorialCell() {
 void BoosterCursor::glideToCell() {
     // Do nothing if the cursor is already there or on its way. A new cursor can also start at a hole in the field. Then it does
     // not move either.
-    if (chosenCell_ == glideTarget_ || chosenCell_->isClosed()) return;
-    glideTarget_ = chosenCell_;
+    if (cell_ == glideTarget_ || cell_->isClosed()) return;
+    glideTarget_ = cell_;
 
     // The locust clears a whole row, so its cursor moves to the start of the row.
     const bool isLocust = boosterId_ == ShopListItems::BOOST_LOCUST;
-    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*chosenCell_) : pointInBoosterLayer(*chosenCell_);
+    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : pointInBoosterLayer(*cell_);
 
     // Stop the previous movement, and start the new one.
     rt::clock().remove(glideTween_);
@@ -222,7 +222,7 @@ void BoosterCursor::glideToCell() {
 
 void BoosterCursor::onResize() {
     glideTarget_ = nullptr; // the cell is now at another place of the screen, so the cursor must move there
-    moveToCell(chosenCell_);
+    moveToCell(cell_);
 }
 
 } // namespace hollyfen

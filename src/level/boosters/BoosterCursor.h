@@ -16,7 +16,7 @@ public:
     void show(); // lets the cursor appear and then move to a cell near the middle of the field
     void hide() { dispose(); }
     void moveToCell(BubbleCell* cell); // moves the cursor to this cell; null: to the cursor's start cell, see firstCell()
-    BubbleCell* cell() const { return chosenCell_; }
+    BubbleCell* cell() const { return cell_; }
 
 protected:
     void onCreated() override;
@@ -34,7 +34,7 @@ private:
     const int boosterId_;
     const std::string atlas_;
     const double framesPerSecond_;
-    BubbleCell* chosenCell_ = nullptr;
+    BubbleCell* cell_ = nullptr;
     const BubbleCell* glideTarget_ = nullptr; // the cell to which the cursor has moved or is moving
     std::shared_ptr<rt::Tween> glideTween_;
 };

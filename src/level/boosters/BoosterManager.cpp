@@ -109,7 +109,8 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     // If the player does not own the booster, they must have enough gold to buy it.
     mustBuyBooster_ = UserBoosters::getCountById(booster->numericId()) < 1;
     if (mustBuyBooster_) {
-        SoundManager::playSound(MSound::SELECT_BOOSTER); // the player hears the tap even if they have too little gold
+        // Let the player hear the tap. A booster that they own makes a sound by itself as soon as it is used or selected below.
+        SoundManager::playSound(MSound::SELECT_BOOSTER);
         const bool hasEnoughGold = Main::player.canBuy(booster->getLevelPrice());
         if (!hasEnoughGold) return;
     }
@@ -213,7 +214,7 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
 // The booster "hand" swaps the pieces of two cells, so the player must tap two cells. Called for each of these taps. Returns true
 // when the player has chosen both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
-    if (!hand) hand = makeLevelPart<BoosterHand>().get(); // this is the first tap
+    if (!hand) hand = makeLevelPart<BoosterHand>().get(); // this is the first tap; the level owns the new hand
     const bool isGrabbingPiece = hand->isBusy();          // after the first tap, the hand takes the piece out of its cell
     if (isGrabbingPiece) return false;
 

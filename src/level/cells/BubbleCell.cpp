@@ -333,11 +333,10 @@ void BubbleCell::collectItem(int code) {
 // Called when a match, a bomb or a booster has hit the piece in this cell. Collects the piece, and removes the snow and the web
 // on it. `delay`: milliseconds until this happens. Returns true if a piece has been collected now.
 bool BubbleCell::collectElement(int delay) {
-    // A mushroom cannot be collected. But the turn waits for a report from this cell, which usually comes from the collected
-    // piece. So send the report here.
+    // A mushroom cannot be collected.
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
-        reportPieceCollected();
+        reportPieceCollected(); // the turn must not wait for this cell
         return false;
     }
 
@@ -350,10 +349,12 @@ bool BubbleCell::collectElement(int delay) {
     if (isSnowCovered()) setSnowDepth(0);
     if (isSpiderWeb()) destroySpiderWeb();
 
-    // Take the piece out of the cell, and collect it.
+    // The piece may have disappeared during the delay. collectElementLater() has then told the turn not to wait for it.
     if (!ball_) return false;
+
+    // Take the piece out of the cell, and collect it.
     const BallPtr piece = std::exchange(ball_, nullptr);
-    piece->collect(); // the piece disappears with an animation, and reports to the turn that it has been collected
+    piece->collect(); // when the piece has disappeared, the turn continues
     return true;
 }
 

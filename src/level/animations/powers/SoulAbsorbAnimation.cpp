@@ -47,7 +47,8 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
     fieldContainer_.layerTop().add(piece);
     ParticleManager::createParticles(fieldContainer_, starsPreset, piece->x(), piece->y());
 
-    // Let the piece grow for a moment. Then it flies to the special piece and shrinks to its normal size.
+    // Let the piece grow for a moment. Then it flies to the special piece and shrinks to its normal size. When it has arrived,
+    // start() hides it.
     animationClock()
         .tween(piece.get(), popTimeShare * absorbSeconds_, rt::Ease::OutQuad)
         .scaleTo(popScale)

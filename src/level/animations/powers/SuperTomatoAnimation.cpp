@@ -51,7 +51,7 @@ void SuperTomatoAnimation::start() {
 
     // Send a wave in each of these directions. The more cells there are, the farther the wave flies.
     for (const auto& [direction, cellCount] : cellCounts) sendWave(waveAngles[int(direction)], cellCount);
-    SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
+    SoundManager::addPostSound(MSound::USE_SUPER_TOMATO); // plays only once, even if several tomatoes explode together
 
     // The turn goes on after the explosion. It does not wait for the waves.
     const double seconds = blast->frameCount() > 0 ? blast->totalSeconds() : blastSeconds;

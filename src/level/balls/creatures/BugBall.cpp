@@ -32,6 +32,9 @@ constexpr int delayAfterAttack = 500; // milliseconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// Returns how long the bug flies to the counter, in seconds. For example, a flight over 400 pixels takes about one second.
+double flightDuration(double distance) { return (minFlightSeconds + distance * secondsPerPixel) * flightSlowdown; }
+
 } // namespace
 
 // Called when the bug is removed from the field, even if it is still climbing or attacking.
@@ -188,10 +191,8 @@ void BugBall::startFlyAttack() {
     setVisible(true);
     shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
 
-    // A longer flight takes more time. For example, a flight over 400 pixels takes about one second.
-    const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * flightSlowdown;
-
     // During the flight, the bug grows: first quickly, then slowly.
+    const double seconds = flightDuration((target - position()).length());
     const double scale = scaleX(), quickSeconds = seconds * quickGrowthTimeShare,
                  slowSeconds = seconds * (1 - quickGrowthTimeShare);
     rt::clock().tween(this, quickSeconds, rt::Ease::OutQuad).scaleTo(scale * grownScale).onComplete([this, slowSeconds, scale] {

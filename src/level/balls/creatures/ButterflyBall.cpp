@@ -26,11 +26,13 @@ void ButterflyBall::doTransform(int subtype) {
 // Called when the piece is collected. A butterfly then flaps its wings while it flies away.
 void ButterflyBall::collect() {
     BaseBall::collect();
-    const bool isButterfly = type == BallType::WORM; // despite its name, WORM is the code of a butterfly
-    if (!isButterfly) return;
+
+    // Matches turn a worm (1) into a chrysalis (2), and then into a butterfly (3). Only a butterfly can fly.
+    constexpr int butterfly = WORM_TRANFORM_3;
+    if (type != butterfly) return;
 
     // Count the butterfly for the player's quests.
-    QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, BallType::WORM);
+    QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, butterfly);
 
     // The butterfly comes out of a chrysalis. If the chrysalis is still opening, wait until it is open.
     const auto openingClip = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;

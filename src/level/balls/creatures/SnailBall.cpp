@@ -71,7 +71,8 @@ void SnailBall::setHitPoints(int points) {
 
 // Called when the snail has lost its last hit point. It withdraws into its shell and leaves the field.
 void SnailBall::collect() {
-    if (idleClip_) {
+    const bool hasAlreadyWithdrawn = idleClip_ == nullptr;
+    if (!hasAlreadyWithdrawn) {
         // Show how the snail withdraws. It still faces in the same direction.
         const auto withdrawal = add(makeOneShotClip("snailWrap", retreatFrameRate));
         withdrawal->setX(idleClip_->x());

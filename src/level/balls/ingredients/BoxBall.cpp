@@ -22,7 +22,7 @@ std::shared_ptr<BallImage> BoxBall::draw(const std::string& animation, int subty
     return image;
 }
 
-// Called when a piece beside the box is matched. Adds a crack to the box. After three cracks, the box opens.
+// Called when a piece beside the box is matched. Adds a crack to the box. When the box has three cracks, BubbleMatch opens it.
 void BoxBall::addCrack() {
     ++currentState; // 1 plus the number of cracks
 

@@ -53,7 +53,7 @@ void CauldronBall::onDispose() {
 // Called when the level starts. A cauldron collects vegetables and brews potions from them. Tells the cauldron which vegetables
 // it needs, and how many potions it brews. `config`: these settings from the level's file.
 void CauldronBall::init(const std::string& key, const LevelData::PieceStorage& config) {
-    // This must come first. It reads the list of vegetables, and creates all stickers.
+    // Read the list of vegetables. Create a small sticker on the cauldron for each of them, which shows how many are missing.
     StorageBall::init(key, config);
 
     // The "charges" are the potions that the cauldron still has to brew. It brews at least one.
@@ -229,9 +229,10 @@ void CauldronBall::brewAgainOrLeaveField() {
         fadeStickersTo(1);
         BubbleMain::getInstance()->checkEndGame(); // ends the level, or lets the player make the next move
     } else {
-        // Remove the cauldron, like a matched piece, and let other pieces fall into its cells.
+        // Remove the cauldron, like a matched piece. Its cells are empty immediately, so let other pieces fall into them.
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
-        BubbleAnimator::addActionsPack(collectStorage()); // empties its cells immediately
+        BubbleActionsPack removal = collectStorage();
+        BubbleAnimator::addActionsPack(std::move(removal));
         BubbleField::getInstance()->fullDown();
     }
 }

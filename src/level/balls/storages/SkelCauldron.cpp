@@ -16,8 +16,8 @@ namespace {
 // the same name.
 constexpr const char* jugBone = "TB_FX_CAULDRON_ANIM_3";
 constexpr const char* glowBone = "TB_FX_CAULDRON_ANIM_3";
-// The names of all other bones and of their textures begin with this text.
-const std::string boneNamePrefix = "TB_FX_CAULDRON_SPRITE_";
+// The names of all other bones and of all pictures begin with this text.
+const std::string namePrefix = "TB_FX_CAULDRON_SPRITE_";
 
 struct ColoredPart {
     const char* bones[3];    // unused entries are null
@@ -36,7 +36,7 @@ constexpr ColoredPart glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeB
 // bones. Each bone carries a picture, and there is one picture for each colour.
 void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, std::size_t color) {
     for (const ColoredPart& part : parts) {
-        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, boneNamePrefix + part.pictures[color]);
+        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, namePrefix + part.pictures[color]);
 
         // Several bones can show the same picture, for example three clouds of steam.
         for (const char* bone : part.bones) {
@@ -49,7 +49,7 @@ void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, s
             picture->setBlend(part.blend);
 
             // Replace the bone's old picture.
-            clip.reskinBone(boneNamePrefix + bone, picture);
+            clip.reskinBone(namePrefix + bone, picture);
         }
     }
 }
