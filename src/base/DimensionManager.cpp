@@ -102,7 +102,7 @@ void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     TimeoutUtil::callAfterFrames(
         screenChangeListener.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; },
-        TimeoutUtil::CancelledByBackKey::No);
+        TimeoutUtil::Cancellable::No);
     rt::device().info->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
@@ -177,8 +177,7 @@ void DimensionManager::init() {
     // Let all buttons work. After a rotation of the screen, the game disables them for a moment.
     ButtonsDisable = false;
 
-    // Choose between two sizes of the game's pictures. `Dim::HD` is true if the game uses the large pictures. This does not
-    // change when the window is resized, because only one size is installed.
+    // Use large pictures ("HD") on a large screen, and small pictures on a small screen or an old device.
     const auto screen = rt::device().info->screen();
     const std::string system = rt::device().info->operatingSystem();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDpi;
@@ -212,7 +211,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
     // visible again.
     rt::stage().setVisible(false);
-    TimeoutUtil::callAfterFrames(screenChangeListener.get(), 1, finishResize, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(screenChangeListener.get(), 1, finishResize, TimeoutUtil::Cancellable::No);
 
     // The size may have changed because the player has turned the device.
     checkOrientation();

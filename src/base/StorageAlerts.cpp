@@ -56,7 +56,7 @@ void StorageAlerts::showDiskFull(std::int64_t bytesNeeded, std::function<void()>
     const Texts& texts = textsOf(fullDiskAlert);
     const std::int64_t megabytesNeeded = (bytesNeeded + megabyte - 1) / megabyte; // rounded up
     showAlert(texts, fmt::format(fmt::runtime(texts.message), megabytesNeeded, texts.button),
-              [refresh = std::move(refresh)](int) { refresh(); });
+              [refresh = std::move(refresh)](int /*pressedButton*/) { refresh(); });
 }
 
 void StorageAlerts::showCannotSave() { showAlert(readOnlyAlert); }

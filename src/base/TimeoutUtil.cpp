@@ -15,7 +15,7 @@ struct Entry {
     double framesLeft = 0; // at BASE_FPS frames per second
     rt::OwnerRef owner;
     std::function<void()> call; // empty after the call was made or dropped; runDueCalls() then removes the entry
-    TimeoutUtil::CancelledByBackKey cancelledByBackKey = TimeoutUtil::CancelledByBackKey::Yes;
+    TimeoutUtil::Cancellable cancellable = TimeoutUtil::Cancellable::Yes;
 };
 std::vector<Entry> queue;
 // Game step in which runDueCalls() last ran. runDueCalls() runs only once per step, even if several TimeoutUtil objects call it.
@@ -53,16 +53,15 @@ void runDueCalls() {
 
 } // namespace
 
-void TimeoutUtil::callAfterFrames(rt::CallbackOwner* owner, int frames, std::function<void()> call,
-                                  CancelledByBackKey cancelledByBackKey) {
-    queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), cancelledByBackKey});
+void TimeoutUtil::callAfterFrames(rt::CallbackOwner* owner, int frames, std::function<void()> call, Cancellable cancellable) {
+    queue.push_back({double(frames), rt::weakRefOf(owner), std::move(call), cancellable});
     sharedInstance().init();
 }
 
 void TimeoutUtil::clearQueue() {
     // Empty the entries of the cancelled calls, but do not erase them, because runDueCalls() may be running.
     for (Entry& entry : queue)
-        if (entry.cancelledByBackKey == CancelledByBackKey::Yes) entry = {};
+        if (entry.cancellable == Cancellable::Yes) entry = {};
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }

@@ -11,14 +11,14 @@ class TimeoutUtil : public rt::CallbackOwner {
 public:
     static constexpr int BASE_FPS = 30;
     static inline double frameRate = 60; // game steps per second
-    enum class CancelledByBackKey { Yes, No };
+    enum class Cancellable { Yes, No };
 
     // Calls `call` after `frames` frames, unless `owner` no longer exists by then. The countdown is paused while the game is in
     // the background.
     static void callAfterFrames(rt::CallbackOwner* owner, int frames, std::function<void()> call,
-                                CancelledByBackKey cancelledByBackKey = CancelledByBackKey::Yes);
+                                Cancellable cancellable = Cancellable::Yes);
     // Called when the player presses the back key on the map. Cancels all delayed calls, except the calls with
-    // CancelledByBackKey::No. Use No for calls that must not be lost, for example a call that enables the buttons again.
+    // Cancellable::No. Use No for calls that must not be lost, for example a call that enables the buttons again.
     static void clearQueue();
 
     void init(); // starts to count frames for all delayed calls

@@ -83,8 +83,7 @@ void trackAdReward(const char* event) {
 // Shows the player the reward after one second.
 void showRewardSoon(const rt::Value& gifts) {
     const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
-    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), rewardDialogDelay, showReward,
-                                 TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), rewardDialogDelay, showReward, TimeoutUtil::Cancellable::No);
 }
 
 // Tells the analytics server the details of the reward that the player has received.

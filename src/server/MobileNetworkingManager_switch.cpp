@@ -395,7 +395,7 @@ void MobileNetworkingManager::continueWithCurrentSave() {
     // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately. The player
     // can press the back key before that, but must still be able to continue.
     TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), spinnerHideDelayFrames, letPlayerContinue,
-                                 TimeoutUtil::CancelledByBackKey::No);
+                                 TimeoutUtil::Cancellable::No);
 }
 
 // -- the switch to a different social network

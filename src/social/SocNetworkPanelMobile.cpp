@@ -64,7 +64,7 @@ void SocNetworkPanelMobile::logOut() {
     mainButton->setAlpha(1);
     ignoresTaps_ = true; // otherwise, the second tap of a double tap would start a new login
     TimeoutUtil::callAfterFrames(
-        this, framesToIgnoreTaps, [this] { ignoresTaps_ = false; }, TimeoutUtil::CancelledByBackKey::No);
+        this, framesToIgnoreTaps, [this] { ignoresTaps_ = false; }, TimeoutUtil::Cancellable::No);
 }
 
 } // namespace hollyfen

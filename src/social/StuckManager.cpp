@@ -101,7 +101,7 @@ void StuckManager::updateStuckList() {
 void StuckManager::pauseRequests() {
     rt::CallbackOwner& pause = pauseBetweenRequests_.emplace(); // replaces the previous pause, and thereby cancels its timer
     const auto endPause = [this] { pauseBetweenRequests_.reset(); };
-    TimeoutUtil::callAfterFrames(&pause, framesBetweenRequests, endPause, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(&pause, framesBetweenRequests, endPause, TimeoutUtil::Cancellable::No);
 }
 
 void StuckManager::onStuckFriendsLoaded(const Value& answer) {

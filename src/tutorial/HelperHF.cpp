@@ -174,7 +174,7 @@ void HelperHF::fadeIn() {
 // Waits a moment, so that the player does not close the step by accident before reading it.
 void HelperHF::listenForTapSoon() {
     TimeoutUtil::callAfterFrames(
-        callbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::CancelledByBackKey::No);
+        callbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::Cancellable::No);
 }
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,

@@ -72,7 +72,7 @@ TEST_F(Timeouts, CallbackCanClearAndRefillQueue) {
     });
     TimeoutUtil::callAfterFrames(&owner, 1, [&] { called += "dropped "; });
     TimeoutUtil::callAfterFrames(
-        &owner, 1, [&] { called += "kept "; }, TimeoutUtil::CancelledByBackKey::No);
+        &owner, 1, [&] { called += "kept "; }, TimeoutUtil::Cancellable::No);
     runSteps(10);
     EXPECT_EQ(called, "kept new ");
 }

@@ -45,13 +45,12 @@ void Log::writeLogLine(const char* tag, const std::vector<std::string>& parts) {
     // "E: Sound not found: cat".
     std::string message = fmt::format("{}", fmt::join(parts, " "));
     const bool hasTag = *tag != '\0';
-    // Without a tag, the first part is used as the tag if it is a single character. It only needs a colon: "E text" becomes
-    // "E: text".
+    if (hasTag) message = fmt::format("{}: {}", tag, message);
+
+    // add() has no parameter for a tag. But if its first part is a single character, this part becomes the tag. For example,
+    // add("E", "text") writes "E: text".
     const bool isFirstPartTag = !hasTag && rt::utf8::length(parts[0]) == 1;
-    if (hasTag)
-        message = fmt::format("{}: {}", tag, message);
-    else if (isFirstPartTag)
-        message.insert(parts[0].size(), 1, ':');
+    if (isFirstPartTag) message.insert(parts[0].size(), 1, ':');
 
     // Each line in the log begins with the seconds since the start of the program.
     logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));

@@ -44,15 +44,15 @@ void Logger::append(const std::string& line) {
 // stay in the buffer, and the next call tries again.
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite) return; // there is hardly anything to write
-    if (isWriting_) return; // each logged error calls this function, also the error that the storage logs below
+    if (isWriting_) return; // if the file cannot be written, the storage logs an error, which calls this function again
 
-    // Take the lines out of the buffer, and append them to the file. If this fails, the storage logs an error, which is then the
-    // only text in the buffer.
+    // Take the lines out of the buffer, and append them to the file.
     const std::string lines = std::exchange(buffer_, "");
     isWriting_ = true;
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
 
+    // If this has failed, put the lines back into the buffer, before the message about the error.
     if (!isWritten) putBackIntoBuffer(lines);
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);

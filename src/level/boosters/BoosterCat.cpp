@@ -35,7 +35,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
     TimeoutUtil::callAfterFrames(
-        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::CancelledByBackKey::No);
+        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::Cancellable::No);
 }
 
 // The player has used the booster "cat" on a cell. A cat jumps onto this cell. Shows the cat in front of the pieces. Its landing
@@ -46,7 +46,7 @@ void BoosterCat::jump() {
     const rt::Point place = cell()->getCenterPoint();
 
     // The pictures of the wind are parts of the animated cat. Move them into a sprite of their own, so that they can be behind
-    // the pieces. The cat's animation still moves them.
+    // the pieces. The cat's animation moves them wherever they are.
     const auto cat = rt::make<SkelCat>();
     const auto wind = rt::make<rt::Sprite>();
     for (int i = 1; i <= gustCount; ++i)

@@ -31,7 +31,7 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
 
     // A third of a second later, finish() tells the field to clear the row. After that, the player can make the next move.
     TimeoutUtil::callAfterFrames(
-        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::CancelledByBackKey::No);
+        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::Cancellable::No);
 }
 
 } // namespace hollyfen

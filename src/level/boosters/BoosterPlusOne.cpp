@@ -128,7 +128,7 @@ void BoosterPlusOne::raiseValueOfNextPiece() {
 
     // When the drop has landed, raise the piece's value.
     const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
-    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::Cancellable::No);
     SoundManager::playSound(MSound::RAIN_DROP);
 
     // After the last piece, let the darkness over the field fade.

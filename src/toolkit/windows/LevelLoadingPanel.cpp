@@ -168,7 +168,7 @@ void LevelLoadingPanel::allowDialogsAgain() {
     constexpr int delayFrames = 10;
     const auto endWaiting = [] { onScreen = false; };
     // If the back key could cancel this call, all windows would wait forever.
-    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::Cancellable::No);
 }
 
 // Called when the next screen is ready. After half a second, the loading screen slides out to the left.

@@ -54,7 +54,7 @@ void CauldronJugCursor::onJugTipped() {
         useCompleteCallback_();                                              // changes the piece
     };
     // This call must not be cancelled, because the player cannot make a move before it.
-    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::CancelledByBackKey::No);
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::Cancellable::No);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {
