@@ -6,7 +6,9 @@
 
 #include <concepts>
 #include <functional>
+#include <limits>
 #include <memory>
+#include <variant>
 #include <vector>
 
 namespace rt {
@@ -41,9 +43,8 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Adds a property that the tween changes to the value `end`. `key` is an optional address by which endValue() and
-    // setEndValue() find the property.
-    Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
+    // Adds a property that the tween changes to the value `end`. `get` returns the property, and `set` changes it.
+    Tween& to(Getter get, Setter set, double end);
     Tween& to(double& field, double end); // `field` must be a member of the target
     // The functions from moveXTo() to heightTo() require that the target is a display object.
     Tween& moveXTo(double end);
@@ -71,7 +72,7 @@ public:
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
     double progress() const; // the part of the current run that has elapsed, from 0 to 1
-    // Returns the end value of the property that was added with `to(field, end)` or with `to(get, set, end, &field)`.
+    // Returns the end value of the property that was added with `to(field, end)`.
     double endValue(const double& field) const;
     void setEndValue(const double& field, double end);  // also allowed while the tween runs
     void setEndValue(std::size_t property, double end); // the property that was added first has the index 0
@@ -85,38 +86,41 @@ public:
 
 private:
     friend class Clock;
-    struct PropertyAccessors { // functions that read and write one kind of property, such as x
-        double (*get)(const void* object);
-        void (*set)(void* object, double value);
+    struct DisplayObjectProperty { // a property of a display object, such as x() and setX()
+        DisplayObject* object;
+        double (DisplayObject::*getter)() const;
+        void (DisplayObject::*setter)(double);
     };
-    struct GetterAndSetter {
+    struct CustomProperty {
         Getter get;
         Setter set;
     };
     struct Property {
-        const PropertyAccessors* accessors;
-        void* object; // the argument for the functions of `accessors`
-        const void* key;
-        double startValue, endValue;                            // `startValue` is NaN until the tween first changes the property
-        std::unique_ptr<GetterAndSetter> customGetterAndSetter; // the functions that were passed to `to()`; null: none
+        // What the tween changes: a number, a property of a display object, or a property with custom functions. The custom
+        // functions may add further properties while they run, so they are stored outside the list of properties.
+        std::variant<double*, DisplayObjectProperty, std::unique_ptr<CustomProperty>> target;
+        double endValue;
+        double startValue = std::numeric_limits<double>::quiet_NaN(); // NaN until the tween first changes the property
 
-        void interpolate(double ratio); // sets the property; 0: to its start value, 1: to its end value
+        double value() const;
+        void setValue(double value);
+        bool isField(const double& field) const; // true if the property was added with `to(field, end)`
+        void interpolate(double ratio);          // sets the property; 0: to its start value, 1: to its end value
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
         OwnerRef onCompleteOwner;
         std::shared_ptr<Tween> nextTween;
     };
-    struct DisplayObjectAccessors;
 
-    Tween& addProperty(const PropertyAccessors& access, double end);
+    Tween& addProperty(double (DisplayObject::*getter)() const, void (DisplayObject::*setter)(double), double end);
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless
     // Returns true if the tween has nothing to change yet. During the delay, `elapsed_` is negative. At the time 0, all
     // properties still have their start values. Only a tween without a duration sets its end values at the time 0.
     bool isWaiting() const { return duration_ == 0 ? elapsed_ < 0 : elapsed_ <= 0; }
-    void stopOldAnimation();
+    void removePropertiesAndCallbacks();
     void finish();
     bool wasStopped() const { return wasRemovedOrRestarted_ || !targetRef_; }
     bool runsBackwards() const;

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <utility>
 
 namespace rt {
@@ -16,8 +15,6 @@ void replaceCallback(std::function<void()>& callback, std::function<void()> next
     if (callback) releaseLater(std::make_shared<std::function<void()>>(std::move(callback)));
     callback = std::move(next);
 }
-
-constexpr double unknownStartValue = std::numeric_limits<double>::quiet_NaN();
 
 struct TweenRun {
     Ticks index, elapsed; // the first run has the index 0
@@ -31,70 +28,41 @@ TweenRun currentRun(Ticks totalElapsed, Ticks runLength) {
 
 } // namespace
 
-// The functions that read and write a property of a display object, such as x() and setX().
-struct Tween::DisplayObjectAccessors {
-    template <auto Get, auto Set>
-    static constexpr PropertyAccessors access{
-        [](const void* object) { return (static_cast<const DisplayObject*>(object)->*Get)(); },
-        [](void* object, double value) { (static_cast<DisplayObject*>(object)->*Set)(value); }};
-};
-
 Tween::Tween(CallbackOwner* target, double seconds, Ease ease)
     : target_(target), targetRef_(weakRefOf(target)), displayObject_(dynamic_cast<DisplayObject*>(target)),
       duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
 
 Tween::~Tween() = default;
 
-Tween& Tween::to(Getter get, Setter set, double end, const void* key) {
-    static constexpr PropertyAccessors access{
-        [](const void* custom) { return static_cast<const GetterAndSetter*>(custom)->get(); },
-        [](void* custom, double value) { static_cast<GetterAndSetter*>(custom)->set(value); }};
-    auto custom = std::make_unique<GetterAndSetter>(GetterAndSetter{std::move(get), std::move(set)});
-    GetterAndSetter* const object = custom.get();
-    properties_.push_back({&access, object, key, unknownStartValue, end, std::move(custom)});
+// Adds a property that the tween gradually changes to the value `end`. `get` returns the property, and `set` changes it.
+Tween& Tween::to(Getter get, Setter set, double end) {
+    auto property = std::make_unique<CustomProperty>(CustomProperty{std::move(get), std::move(set)});
+    properties_.push_back({std::move(property), end});
     return *this;
 }
 
 Tween& Tween::to(double& field, double end) {
-    static constexpr PropertyAccessors access{[](const void* number) { return *static_cast<const double*>(number); },
-                                              [](void* number, double value) { *static_cast<double*>(number) = value; }};
-    properties_.push_back({&access, &field, &field, unknownStartValue, end, nullptr});
+    properties_.push_back({&field, end});
     return *this;
 }
 
-Tween& Tween::addProperty(const PropertyAccessors& access, double end) {
+Tween& Tween::addProperty(double (DisplayObject::*getter)() const, void (DisplayObject::*setter)(double), double end) {
     assert(displayObject_ && "only display objects have this property");
     if (displayObject_)
-        properties_.push_back({&access, displayObject_, nullptr, unknownStartValue, end, nullptr});
+        properties_.push_back({DisplayObjectProperty{displayObject_, getter, setter}, end});
     else
         log::error("A tween of a position, size or alpha needs a display object");
     return *this;
 }
 
-Tween& Tween::moveXTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::x, &DisplayObject::setX>, end);
-}
-Tween& Tween::moveYTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::y, &DisplayObject::setY>, end);
-}
-Tween& Tween::scaleXTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::scaleX, &DisplayObject::setScaleX>, end);
-}
-Tween& Tween::scaleYTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::scaleY, &DisplayObject::setScaleY>, end);
-}
-Tween& Tween::rotateTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::rotation, &DisplayObject::setRotation>, end);
-}
-Tween& Tween::alphaTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::alpha, &DisplayObject::setAlpha>, end);
-}
-Tween& Tween::widthTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::width, &DisplayObject::setWidth>, end);
-}
-Tween& Tween::heightTo(double end) {
-    return addProperty(DisplayObjectAccessors::access<&DisplayObject::height, &DisplayObject::setHeight>, end);
-}
+Tween& Tween::moveXTo(double end) { return addProperty(&DisplayObject::x, &DisplayObject::setX, end); }
+Tween& Tween::moveYTo(double end) { return addProperty(&DisplayObject::y, &DisplayObject::setY, end); }
+Tween& Tween::scaleXTo(double end) { return addProperty(&DisplayObject::scaleX, &DisplayObject::setScaleX, end); }
+Tween& Tween::scaleYTo(double end) { return addProperty(&DisplayObject::scaleY, &DisplayObject::setScaleY, end); }
+Tween& Tween::rotateTo(double end) { return addProperty(&DisplayObject::rotation, &DisplayObject::setRotation, end); }
+Tween& Tween::alphaTo(double end) { return addProperty(&DisplayObject::alpha, &DisplayObject::setAlpha, end); }
+Tween& Tween::widthTo(double end) { return addProperty(&DisplayObject::width, &DisplayObject::setWidth, end); }
+Tween& Tween::heightTo(double end) { return addProperty(&DisplayObject::height, &DisplayObject::setHeight, end); }
 
 Tween& Tween::delay(double seconds) {
     if (!started_) elapsed_ = -std::max(ticks(seconds), Ticks(0));
@@ -150,13 +118,13 @@ Tween& Tween::then(std::shared_ptr<Tween> next) {
 }
 
 double Tween::endValue(const double& field) const {
-    const auto property = std::ranges::find(properties_, static_cast<const void*>(&field), &Property::key);
+    const auto property = std::ranges::find_if(properties_, [&](const Property& each) { return each.isField(field); });
     return property == properties_.end() ? field : property->endValue;
 }
 
 void Tween::setEndValue(const double& field, double end) {
     for (Property& property : properties_)
-        if (property.key == &field) property.endValue = end;
+        if (property.isField(field)) property.endValue = end;
 }
 
 void Tween::setEndValue(std::size_t property, double end) {
@@ -167,7 +135,7 @@ void Tween::setEndValue(std::size_t property, double end) {
 // Makes this tween like a new one, so that the game can use it again for another animation. The caller then adds the new
 // properties and callbacks.
 void Tween::clearAndRestart(double seconds, Ease ease) {
-    stopOldAnimation();
+    removePropertiesAndCallbacks();
 
     // Set the new duration and easing. All other settings get their default values.
     duration_ = std::max(ticks(seconds), Ticks(0));
@@ -179,7 +147,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
 
 // Removes all properties and callbacks. This function may be called by one of these callbacks, so their memory is only freed at
 // the end of the game step.
-void Tween::stopOldAnimation() {
+void Tween::removePropertiesAndCallbacks() {
     wasRemovedOrRestarted_ = true; // advance() then returns after the current callback
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
@@ -244,11 +212,31 @@ bool Tween::runsBackwards() const {
     return runIndex % 2 == 1; // the first run has the index 0
 }
 
+double Tween::Property::value() const {
+    if (const auto* field = std::get_if<double*>(&target)) return **field;
+    if (const auto* property = std::get_if<DisplayObjectProperty>(&target)) return (property->object->*property->getter)();
+    return std::get<std::unique_ptr<CustomProperty>>(target)->get();
+}
+
+void Tween::Property::setValue(double value) {
+    if (const auto* field = std::get_if<double*>(&target))
+        **field = value;
+    else if (const auto* property = std::get_if<DisplayObjectProperty>(&target))
+        (property->object->*property->setter)(value);
+    else
+        std::get<std::unique_ptr<CustomProperty>>(target)->set(value);
+}
+
+bool Tween::Property::isField(const double& field) const {
+    const auto* ownField = std::get_if<double*>(&target);
+    return ownField && *ownField == &field;
+}
+
 // Gives the property a value between its start value, if `ratio` is 0, and its end value, if `ratio` is 1.
 void Tween::Property::interpolate(double ratio) {
     const bool isFirstChange = std::isnan(startValue);
-    if (isFirstChange) startValue = accessors->get(object);
-    accessors->set(object, ratio == 1 ? endValue : startValue + (endValue - startValue) * ratio);
+    if (isFirstChange) startValue = value();
+    setValue(ratio == 1 ? endValue : startValue + (endValue - startValue) * ratio);
 }
 
 void Tween::updateProperties() {

@@ -45,25 +45,26 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
-// The texture of a bitmap font does not store the transparent margins of the original picture. Converts a place in the original
-// picture to a place in the texture. For example, if 10 units were cut off on the left, x = 15 becomes x = 5.
-Rect placeInTexture(const Rect& placeInPicture, const Texture& texture) {
-    const Rect& picture = texture.untrimmedFrame(); // in this example, the picture begins at x = -10
-    return {picture.x + placeInPicture.x, picture.y + placeInPicture.y, placeInPicture.width, placeInPicture.height};
+// Cuts a rectangle out of a picture. `area` is measured from the upper left corner of the picture.
+TexturePtr cutOut(const TexturePtr& picture, const Rect& area) {
+    // Texture::region() measures from the first stored pixel. If the picture has a transparent margin of 10 units, which is not
+    // stored, the corner of the picture is at (-10, -10).
+    const Rect& wholePicture = picture->untrimmedFrame();
+    return Texture::region(picture, {wholePicture.x + area.x, wholePicture.y + area.y, area.width, area.height});
 }
 
-// Reads one letter of a bitmap font from its XML element. `texture` contains the pictures of all letters.
-BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
+// Reads one letter of a bitmap font from its XML element. `allLetters` is a picture that contains all letters of the font.
+BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& allLetters) {
     // The lengths in the XML file are in pixels. Convert them to logical units, the units in which texts are laid out.
-    const auto length = [&](const char* name) { return letter.number(name) / texture->scale(); };
+    const auto length = [&](const char* name) { return letter.number(name) / allLetters->scale(); };
 
     // Read where the letter's picture is drawn in a text, and how far away the next letter begins.
     BitmapFont::Glyph glyph{
         .texture = {}, .offsetX = length("xoffset"), .offsetY = length("yoffset"), .advance = length("xadvance")};
 
-    // Cut the letter's picture out of the texture. A space has no picture.
-    const Rect placeInPicture{length("x"), length("y"), length("width"), length("height")};
-    if (!placeInPicture.empty()) glyph.texture = Texture::region(texture, placeInTexture(placeInPicture, *texture));
+    // Cut the letter out of the picture. A space has no size there, and needs no texture.
+    const Rect area{length("x"), length("y"), length("width"), length("height")};
+    if (!area.empty()) glyph.texture = cutOut(allLetters, area);
     return glyph;
 }
 

@@ -141,7 +141,7 @@ Matrix DisplayObject::matrix() const {
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays the same.
 // The skew is the angle by which the y axis is rotated further than the x axis.
 void DisplayObject::setMatrix(const Matrix& m) {
-    const MatrixParts parts = splitMatrixKeepingScaleSign(m, scaleX_); // of two solutions, the one in which scaleX keeps its sign
+    const MatrixParts parts = splitMatrixKeepingScaleSign(m, scaleX_);
     setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);
@@ -203,6 +203,9 @@ bool DisplayObject::isInside(const DisplayObject& ancestor) const {
     return node != nullptr;
 }
 
+// An object without children only adds itself. A Sprite also adds everything inside it.
+void DisplayObject::collectSubtree(std::vector<DisplayObjectPtr>& nodes) { nodes.push_back(shared_from_this()); }
+
 void DisplayObject::removeFromParent() {
     if (parent_) parent_->removeChild(*this);
 }
@@ -243,8 +246,8 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 
 // Sends an event to the listeners of this object. If the event bubbles, the parent and all other ancestors receive it too.
 void DisplayObject::dispatch(Event& event) {
-    // `event.target` is the object to which the event is sent. A listener may send the same event on to another object. So
-    // remember the old target, and restore it at the end.
+    // `event.target` is the object to which the event is sent. A listener of another object may have sent the event on to this
+    // object. So remember the old target, and restore it at the end.
     EventDispatcher* const oldTarget = std::exchange(event.target, this);
 
     if (!event.bubbles || !parent_) {
@@ -262,10 +265,8 @@ void DisplayObject::dispatch(Event& event) {
         }
     }
 
-    if (oldTarget) event.target = oldTarget;
+    event.target = oldTarget;
 }
-
-void DisplayObject::collectSubtree(std::vector<DisplayObjectPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
 // Called when this object was added to a parent. Sends the event ADDED to the object. If the object is on the stage now, also
 // sends ADDED_TO_STAGE to it and to all objects inside it. The stage contains everything that the player sees.

@@ -33,9 +33,9 @@ struct LetterPart {
     }
 };
 
-// Splits a letter into its parts, such as the stem and the dot of an "i". Returns the parts, starting with the lowest. Each part
-// contains pointers to the y coordinates of its points in `letter`. The caller uses them to move the part, which changes
-// `letter`.
+// Splits a letter into its parts, such as the stem and the dot of an "i". A hole, as in an "e", is a part of its own. Returns the
+// parts, starting with the lowest. Each part contains pointers to the y coordinates of its points in `letter`. The caller uses
+// them to move the part, which changes `letter`.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     std::vector<LetterPart> parts;
 
@@ -195,7 +195,9 @@ GlyphCache::Mask emptyMaskForLetter(const LetterEdges& edges, const LetterStroke
     return {.x = left, .y = top, .width = right - left, .height = bottom - top};
 }
 
-// Draws a letter, and a line along its edge. The line makes the letter bolder, and can also form an outline around it.
+// Draws a letter with a line along its edge, which makes the letter larger. In a bold font, this line has the width
+// `stroke.boldWidth`. For an outline, the line is wider: `stroke.width`. The larger letter is then shown behind the normal
+// letter, in the colour of the outline.
 void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
     // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);

@@ -170,7 +170,7 @@ DisplayObject* Sprite::hitTest(Point local) {
 void Sprite::paint(Painter& painter) const {
     if (!isCachedAsTexture_) return paintChildren(painter);
 
-    // Draw the children into the texture again if this is necessary.
+    // Draw the children into the texture if this is necessary.
     const Matrix matrix = matrixToRoot();
     const bool isMoving = matrix != lastPaintedMatrix_; // true: the sprite has moved since the last frame
     lastPaintedMatrix_ = matrix;
@@ -187,20 +187,25 @@ void Sprite::paintChildren(Painter& painter) const {
     for (const DisplayObjectPtr& child : children_) painter.paint(*child);
 }
 
-// Called in each frame if the sprite shows a texture instead of its children. Draws the children into this texture again if the
-// texture is missing or blurred, or if the graphics card has lost its pixels.
+// Called in each frame if the sprite shows a texture instead of its children. Draws this texture if it is missing or blurred, or
+// if the graphics card has lost its pixels. While the sprite moves, the texture may be slightly blurred.
 void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
-    // Keep the texture if it is still good. There is no texture in the first frame, and as long as the children show nothing.
     const double scale = painter.pixelsPerUnit(); // pixels of the screen per unit of the sprite
-    const bool isSharp = cachedTexture_ && isCachedTextureSharp(scale, isMoving);
-    if (isSharp && !isCachedTextureLost_) return;
+    const bool isMissingOrBlurred = !cachedTexture_ || !isCachedTextureSharp(scale, isMoving);
+    if (isMissingOrBlurred)
+        drawCachedTexture(painter, scale);
+    else if (isCachedTextureLost_)
+        drawCachedTexture(painter, cachedTextureScale_); // the texture keeps its size
+}
 
-    // Draw the children into the texture. This also sets `cachedTextureArea_`, the place of the texture in the sprite.
-    if (!isSharp) cachedTextureScale_ = scale; // otherwise, the old texture can be used again
+// Draws the children into the texture that the sprite shows instead of them. `scale` is the number of the texture's pixels per
+// unit of the sprite.
+void Sprite::drawCachedTexture(Painter& painter, double scale) const {
+    cachedTextureScale_ = scale;
     isCachedTextureLost_ = false;
-    cachedTexture_ =
-        painter.paintToTexture([&] { paintChildren(painter); }, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
-    if (cachedTexture_) redrawCachedTextureWhenLost(); // sets `isCachedTextureLost_` when this happens
+    // paintToTexture() also sets `cachedTextureArea_`, the place of the texture in the sprite.
+    cachedTexture_ = painter.paintToTexture([&] { paintChildren(painter); }, scale, cachedTextureArea_, cachedTexture_);
+    if (cachedTexture_) redrawCachedTextureWhenLost();
 }
 
 // Returns true if the texture looks sharp. For this, it needs as many pixels as the sprite fills on the screen. `scale` is the

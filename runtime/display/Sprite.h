@@ -48,6 +48,7 @@ private:
     std::vector<DisplayObjectPtr>::const_iterator find(const DisplayObject& child) const;
     void paintChildren(Painter& painter) const;
     void updateCachedTexture(Painter& painter, bool isMoving) const;
+    void drawCachedTexture(Painter& painter, double scale) const;
     bool isCachedTextureSharp(double scale, bool isMoving) const;
     void redrawCachedTextureWhenLost() const;
 

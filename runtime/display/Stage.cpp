@@ -159,17 +159,17 @@ void Stage::replaceRemovedTarget(int touchId) {
     Finger* const finger = findFinger(touchId);
     if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;
 
-    // For the removed objects, the touch ends now. Prepare the touch that tells them so at the end of this function.
-    finger->touch.cancelled = true; // not a tap
-    Touch endedTouch = finger->touch;
-    endedTouch.phase = TouchPhase::Ended;
-
-    // `finger->path` contains the touched object, then its parent, and so on up to the stage. Split this list at the first object
-    // that is still on the stage. The objects before it were removed.
+    // `finger->touchedObjects` contains the touched object, then its parent, and so on up to the stage. Split this list at the
+    // first object that is still on the stage. The objects before it were removed.
     const auto firstOnStage =
         std::ranges::find_if(finger->touchedObjects, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
     const ObjectAndAncestors removedObjects(finger->touchedObjects.begin(), firstOnStage);
     finger->touchedObjects.erase(finger->touchedObjects.begin(), firstOnStage);
+
+    // For the removed objects, the touch ends now.
+    finger->touch.cancelled = true; // not a tap
+    Touch endedTouch = finger->touch;
+    endedTouch.phase = TouchPhase::Ended;
 
     // Continue the touch with the first remaining object. If there is none, continue with the stage itself.
     finger->touch.target = finger->touchedObjects.empty() ? Weak<DisplayObject>(this) : finger->touchedObjects.front();
@@ -222,8 +222,8 @@ void Stage::hover(Point position) {
 void Stage::startPinch() {
     if (fingers_.size() != 2) return;
 
-    // Find the innermost object that is under both fingers and listens to pinches. `first.path` contains the object under the
-    // first finger, then its parent, and so on.
+    // Find the innermost object that is under both fingers and listens to pinches. `first.touchedObjects` contains the object
+    // under the first finger, then its parent, and so on.
     const Finger &first = fingers_[0], &second = fingers_[1];
     for (const Weak<DisplayObject>& node : first.touchedObjects) {
         if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;

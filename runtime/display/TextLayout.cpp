@@ -251,8 +251,8 @@ void setFont(PangoLayout* layout, const Font& font, double size, bool italic) {
     pango_layout_set_font_description(layout, description);
     pango_font_description_free(description);
 
-    // Set the additional space between the letters, if the font has any.
-    if (font.letterSpacing == 0) return;
+    // The other settings are only needed if the letters are made bolder, or if there is additional space between them.
+    if (font.letterSpacing == 0 && font.boldStroke == 0) return;
     PangoAttrList* attributes = pango_attr_list_new();
     pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.letterSpacing * size * PANGO_SCALE)));
 
@@ -335,8 +335,8 @@ bool TextLayout::empty() const { return lines_->isTextBlank; }
 
 namespace {
 
-// Returns how far a shadow is moved away from its letters. For example, a distance of 10 and an angle of 90 degrees move it down
-// by 10. Returns (0, 0) for other effects.
+// Returns how far an effect is moved away from its letters. For example, a shadow with a distance of 10 and an angle of 90
+// degrees is moved down by 10. All other effects have the distance 0.
 Point offsetOf(const TextEffect& effect) {
     const double angle = effect.angle * std::numbers::pi / 180; // in radians
     return {effect.distance * std::cos(angle), effect.distance * std::sin(angle)};
