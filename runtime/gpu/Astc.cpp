@@ -19,9 +19,15 @@ struct DecoderDeleter {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
+// The number of threads that decode a picture together.
+unsigned threadCount() {
+    static const unsigned count = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+    return count;
+}
+
 // Returns a decoder for a compressed picture. Returns null if the decoder cannot be created. A compressed picture consists of
 // small blocks, for example of 6 x 6 pixels, and each block size needs its own decoder.
-astcenc_context* decoderFor(const Header& file, unsigned threads) {
+astcenc_context* decoderFor(const Header& file) {
     // Use the same decoder again for all pictures with this block size. Creating a decoder takes longer than decoding a
     // full-screen picture.
     static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, DecoderDeleter>> decoders;
@@ -34,7 +40,7 @@ astcenc_context* decoderFor(const Header& file, unsigned threads) {
     constexpr unsigned blockDepth = 1; // the picture is flat
     astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, unsigned(file.blockWidth), unsigned(file.blockHeight), blockDepth,
                                               ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
-    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &newDecoder);
+    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threadCount(), &newDecoder);
     if (error != ASTCENC_SUCCESS) log::error("Compressed texture: {}", astcenc_get_error_string(error));
     decoder.reset(newDecoder); // stores the decoder in `decoders`
     return newDecoder;
@@ -72,8 +78,7 @@ std::optional<Header> readHeader(std::string_view file) {
 }
 
 std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
-    const unsigned threads = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
-    astcenc_context* const context = decoderFor(file, threads);
+    astcenc_context* const context = decoderFor(file);
     if (!context) return {};
 
     // Leave the memory uninitialised. The first access to new memory is slow, so let the decoding threads share this work.
@@ -88,7 +93,7 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     astcenc_error error{};
     {
         std::vector<std::jthread> otherThreads; // at the end of this block, waits for the threads
-        for (unsigned i = 1; i < threads; ++i) otherThreads.emplace_back(decodeOnThread, i);
+        for (unsigned i = 1; i < threadCount(); ++i) otherThreads.emplace_back(decodeOnThread, i);
         error = decodeOnThread(0);
     }
     astcenc_decompress_reset(context);

@@ -24,7 +24,9 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXm
         // transparent margins were cut off.
         const Rect area{length("x"), length("y"), length("width"), length("height")};
         const Rect frame{length("frameX"), length("frameY"), length("frameWidth"), length("frameHeight")};
-        add(region.attribute("name"), area, frame, region.number("density", 1)); // a density of 2 makes the picture sharper
+        // A picture with the density 2 is shown in half of this size, so that it looks sharper.
+        const double density = region.number("density", 1);
+        add(region.attribute("name"), area, frame, density);
     }
 }
 

@@ -145,9 +145,10 @@ Sampling chooseSmoothSampling(Texture::PixelStorage& storage, const Placement& p
     const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
 
-    // There are two copies. Below this scale, even the copy of half the size would leave out pixels.
-    constexpr double minScaleForHalfSize = 0.21;
-    const bool needsSmallestCopy = std::max(placement.scaleX(), placement.scaleY()) < minScaleForHalfSize;
+    // There are two copies, with 1/2 and 1/4 of the size. The smaller copy looks more blurred. So use it only if the texture is
+    // drawn clearly smaller than 1/4.
+    constexpr double clearlyBelowQuarter = 0.21;
+    const bool needsSmallestCopy = std::max(placement.scaleX(), placement.scaleY()) < clearlyBelowQuarter;
     return needsSmallestCopy ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
@@ -219,8 +220,8 @@ Canvas::PixelBox Canvas::PixelBox::united(const PixelBox& o) const {
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
 Canvas::~Canvas() {
-    for (const auto& target : offscreenTargets_) gpu_.deleteTexture(target->texture, target->framebuffer, contextNumber_);
-    if (vertexBuffer_ && contextNumber_ == gpu_.contextNumber()) glDeleteBuffers(1, &vertexBuffer_);
+    for (const auto& target : offscreenTargets_) gpu_.deleteTexture(target->texture, target->framebuffer, gpu_.contextNumber());
+    if (vertexBuffer_) glDeleteBuffers(1, &vertexBuffer_);
 }
 
 // Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a Pass). Then
@@ -237,10 +238,11 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
     frame.targetArea = {0, 0, target.width, target.height};
     frame.background = background;
 
-    // Draw only the rectangles that have changed since the last frame. If there are none, usually draw nothing.
+    // Draw only the rectangles that have changed since the last frame. `paint` can also have recorded textures that the next
+    // frames show again. These textures must be drawn now, even if no rectangle has changed.
     const std::vector<PixelBox> changedRectangles = changedParts(frame);
-    const bool needsDrawing = !changedRectangles.empty() || hasNewCachedTextures();
-    if (needsDrawing) drawRectangles(changedRectangles, frame);
+    const bool needsDrawing = !changedRectangles.empty() || hasTexturesForNextFrames();
+    if (needsDrawing) drawRectangles(changedRectangles, frame); // also draws these textures
 
     // Discard what was recorded. Only now, the released textures can be deleted.
     endFrame();
@@ -250,7 +252,7 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
 
 // Returns true if something was recorded for the texture of a sprite with cacheAsTexture(). It must be drawn now, because the
 // next frames show this texture without recording the sprite again.
-bool Canvas::hasNewCachedTextures() const {
+bool Canvas::hasTexturesForNextFrames() const {
     return std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
 }
 
@@ -335,7 +337,7 @@ void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const st
     }
 
     // Otherwise, paint the object directly. The filter can change the colours of the object and its children.
-    if (filter) addColorChange(filter->colorMatrix);
+    if (filter) addColorChange(filter->colorMatrix); // until paintAt() restores the colours of the parent
     object.paint(*this);
 }
 
@@ -366,18 +368,24 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     // Record what the object and everything inside it paint. The object's own alpha, blend mode and filter are left out here,
     // because they apply to the finished picture.
     RenderPass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
-    const PixelBox groupArea = group.drawnArea;
-    if (groupArea.empty()) return;
+    if (group.drawnArea.empty()) return;
     const std::optional<ShaderEffect> effect = effectForGroup(object, filter);
     if (!effect) return; // the mask hides everything
 
-    // If the group already is a single picture, use this picture. Otherwise, draw the group into a texture.
+    // If the group already is a single picture, show this picture with the filter. `state_` still contains the object's alpha and
+    // blend mode, so they apply too.
     const bool isSinglePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
-    const Quad picture = isSinglePicture ? onlyQuadOf(group) : drawOffscreen(std::move(group), rotatedClip);
+    if (isSinglePicture) {
+        addQuadWithEffect(onlyQuadOf(group), *effect, state_.clip);
+        return;
+    }
 
-    // Show the picture with the filter. `state_` still contains the object's alpha and blend mode, so they apply too.
-    const PixelBox visibleArea = isSinglePicture ? state_.clip : groupArea; // the texture can contain old pixels beside the group
-    addQuadWithEffect(picture, *effect, visibleArea);
+    // Otherwise, draw the group into a texture, and show this texture. If there is a rotated clip rectangle, show only the part
+    // inside this rectangle.
+    const PixelBox groupArea = group.drawnArea;
+    const Corners visiblePart = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
+    const Quad picture = drawOffscreen(std::move(group), visiblePart);
+    addQuadWithEffect(picture, *effect, groupArea); // beside the group, the texture can contain old pixels
 }
 
 // Returns what the shader must do with the finished picture of a group. Combines the filter of the object with the colour changes
@@ -445,23 +453,22 @@ Canvas::Quad Canvas::onlyQuadOf(const RenderPass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad that shows this texture in the place of the group. `rotatedClip`: the
-// quad has the shape of this rectangle, so that everything outside is cut off; none: the quad shows the whole group.
-Canvas::Quad Canvas::drawOffscreen(RenderPass group, const std::optional<Rect>& rotatedClip) {
-    // Take a texture that is at least as large as the group. `textureArea` is the area that the whole texture shows.
+// Draws a group of objects into a texture. Returns a quad with the given corners that shows this texture. Each object of the
+// group appears in the quad in the same place as without the texture.
+Canvas::Quad Canvas::drawOffscreen(RenderPass group, const Corners& corners) {
+    // Take a texture that is at least as large as the group. The group begins in the texture's upper left corner.
     const PixelBox groupArea = group.drawnArea;
     const OffscreenTarget& offscreen = takeOffscreenTarget(groupArea.right - groupArea.left, groupArea.bottom - groupArea.top);
     const PixelBox textureArea{groupArea.left, groupArea.top, groupArea.left + offscreen.width, groupArea.top + offscreen.height};
 
     // Each corner of the quad shows the point of the texture that lies in the same place.
-    Quad quad{.texture = {offscreen.texture, Sampling::Nearest},
-              .corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea))};
-    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = relativePosition(quad.corners[i], textureArea);
+    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
+    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = relativePosition(corners[i], textureArea);
 
     // Draw the group into the texture, directly before the current frame is drawn.
+    group.groupTexture = offscreen.texture;
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
     group.targetArea = textureArea;
-    group.groupTexture = offscreen.texture; // used to find out whether the group has changed since the last frame
     offscreenPasses_.push_back(std::move(group));
     return quad;
 }
@@ -482,11 +489,11 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const double textureScale = scale * shrinkFactorFor(pixels); // a very large picture gets fewer pixels
     const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
 
-    // Draw the rectangle into the texture later, so that it fills the whole texture.
+    // Draw the rectangle into the texture, directly before the current frame is drawn.
     const std::shared_ptr<Texture::PixelStorage> storage = texture->pixelStorage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = pass.drawnArea;
-    pass.cachedTexture = storage;
+    pass.targetArea = pass.drawnArea; // is stretched or shrunk, so that it fills the whole texture
+    pass.cachedTexture = storage;     // keeps the texture alive until it is drawn
     offscreenPasses_.push_back(std::move(pass));
     return texture;
 }
@@ -528,8 +535,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
               .textureCorners = cornersOf(textureCoordinatesOf(texture.pixelArea(), storage)),
               .color = color,
               .alpha = alpha,
-              .coveredPixelCount = placement.coveredPixelCount};
-    markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
+              .coveredPixelCount = placement.coveredPixelCount}; // a very large quad can be drawn in a faster way
+    markOpaquePixels(quad, storage, placement);                  // nothing needs to be drawn behind these pixels
     addQuad(quad);
 }
 
@@ -668,28 +675,26 @@ Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight
     const OffscreenTarget newTarget{
         .texture = texture, .framebuffer = gpu_.makeFramebuffer(texture), .width = width, .height = height, .isInUse = true};
     offscreenTargets_.push_back(std::make_unique<OffscreenTarget>(newTarget));
-    contextNumber_ = gpu_.contextNumber(); // needed to delete the target later
     return *offscreenTargets_.back();
 }
 
+// Draws several passes. A pass is a list of draw calls for the same target: the screen or a texture.
 void Canvas::drawPasses(std::vector<RenderPass>& passes) {
     uploadVertices(passes);
     for (const RenderPass& pass : passes) drawPass(pass);
-    // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
-    // the pixels would take too long.
-    if (gpu_.isSoftwareRenderer())
-        for (const RenderPass& pass : passes)
-            if (pass.cachedTexture) pass.cachedTexture->findOpaquePixels();
+
+    // `cachedTexture` is a texture that the pass has drawn, and that the next frames show again. Find its opaque pixels, because
+    // nothing needs to be drawn behind them. With a graphics card, reading the pixels would take too long.
+    if (!gpu_.isSoftwareRenderer()) return;
+    for (const RenderPass& pass : passes)
+        if (pass.cachedTexture) pass.cachedTexture->findOpaquePixels();
 }
 
 // Called before something is drawn. Copies the vertices, the corners of all quads, to the graphics card. A pass is a list of
 // quads that are drawn into the same target, for example the screen.
 void Canvas::uploadVertices(std::vector<RenderPass>& passes) {
-    // Create the buffer on the graphics card if the current OpenGL context does not have it yet.
-    if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
-        glGenBuffers(1, &vertexBuffer_);
-        contextNumber_ = gpu_.contextNumber();
-    }
+    // Create the buffer on the graphics card if it does not exist yet.
+    if (!vertexBuffer_) glGenBuffers(1, &vertexBuffer_);
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
 
     // The buffer contains the passes one after the other. Store at which quad each pass begins, because drawCall() needs this.
@@ -706,7 +711,7 @@ void Canvas::uploadVertices(std::vector<RenderPass>& passes) {
         glBufferSubData(GL_ARRAY_BUFFER, GLintptr(pass.firstQuadInBuffer * bytesPerQuad),
                         GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
 
-    // Tell OpenGL where each input of the vertex shader is in a Vertex. Gpu::makeProgram() has given the inputs these numbers.
+    // Tell OpenGL where each input of the vertex shader is in a Vertex. The class Gpu has numbered and enabled these inputs.
     const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t memberOffset) {
         glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(memberOffset));
     };
@@ -739,7 +744,7 @@ void Canvas::drawPass(const RenderPass& pass) {
     }
 }
 
-// Draws the quads of a draw call. `call.slots` contains their textures.
+// Draws the quads of a draw call. `call.textures` contains their textures.
 void Canvas::drawCall(const DrawCall& call, const RenderPass& pass) {
     // Usually, the shader uses all textures at once. In software rendering, use only one texture at a time. Otherwise, the
     // software renderer would often have to compile the shader again, which takes 0.1 s.
@@ -789,8 +794,7 @@ void Canvas::setClip(const PixelBox& clip, const RenderPass& pass) {
         return;
     }
 
-    // Convert the visible area to pixels of the target. y is not reversed: OpenGL counts from the first row of the target, and
-    // setVisibleArea() puts the upper edge of the whole area there.
+    // Convert the visible area to pixels of the target. In both, y grows downwards.
     const Rect wholeTarget{0, 0, double(pass.target.width), double(pass.target.height)};
     const Rect pixels = convertedRect(toRect(visibleArea), toRect(pass.targetArea), wholeTarget);
     glEnable(GL_SCISSOR_TEST);
@@ -856,7 +860,7 @@ void Canvas::endFrame() {
     for (const auto& target : offscreenTargets_) {
         target->idleFrames = target->isInUse ? 0 : target->idleFrames + 1;
         target->isInUse = false;
-        if (target->idleFrames == maxIdleFrames) gpu_.deleteTexture(target->texture, target->framebuffer, contextNumber_);
+        if (target->idleFrames == maxIdleFrames) gpu_.deleteTexture(target->texture, target->framebuffer, gpu_.contextNumber());
     }
     std::erase_if(offscreenTargets_, [](const auto& target) { return target->idleFrames == maxIdleFrames; });
 }

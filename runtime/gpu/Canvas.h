@@ -11,7 +11,8 @@
 
 namespace rt {
 
-// Records everything that is painted, then draws it in as few draw calls as possible.
+// Records everything that is painted, then draws it in as few draw calls as possible. Must be destroyed before its OpenGL
+// context.
 class Canvas final : public Painter {
 public:
     // Larger coordinates are limited to this value, so that they fit into an int.
@@ -164,7 +165,7 @@ private:
     std::optional<ShaderEffect> effectForGroup(const DisplayObject& object, const Filter* filter) const;
     static bool isSingleQuadWithoutEffects(const RenderPass& group);
     static Quad onlyQuadOf(const RenderPass& group);
-    Quad drawOffscreen(RenderPass group, const std::optional<Rect>& rotatedClip);
+    Quad drawOffscreen(RenderPass group, const Corners& corners);
     double shrinkFactorFor(const Rect& pixels) const;
     std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
@@ -184,7 +185,7 @@ private:
     static RenderPass croppedPass(const RenderPass& whole, const PixelBox& part);
     static void addVisibleQuads(const DrawCall& call, const RenderPass& whole, RenderPass& cropped);
     static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, RenderPass& pass);
-    bool hasNewCachedTextures() const;
+    bool hasTexturesForNextFrames() const;
     void drawRectangles(const std::vector<PixelBox>& rectangles, const RenderPass& frame);
     void drawPasses(std::vector<RenderPass>& passes);
     void uploadVertices(std::vector<RenderPass>& passes);
@@ -203,7 +204,6 @@ private:
     std::vector<ShaderEffect> effects_;
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
     GLuint vertexBuffer_ = 0;
-    unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;
     FrameStatistics frameStatistics_;
 };

@@ -446,10 +446,10 @@ void Gpu::bindTexture(int slot, GLuint texture, Sampling sampling) {
 // Called when the pixels of a whole texture were written. Makes two smaller copies of the texture, with 1/2 and 1/4 of its size.
 // They are called mipmap levels. The graphics card uses them to draw the texture at a small size.
 void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels) {
-    std::vector<std::uint32_t> levelPixels;
+    std::vector<std::uint32_t> levels[mipmapLevels + 1];
     for (GLint level = 1; level <= mipmapLevels; ++level) { // level 0 is the texture itself
-        levelPixels = halfSizePixels(width, height, pixels);
-        pixels = levelPixels.data(); // the next level is made from this level
+        levels[level] = halfSizePixels(width, height, pixels);
+        pixels = levels[level].data(); // the next level is made from this level
         width = std::max(width / 2, 1);
         height = std::max(height / 2, 1);
         writeMipmapLevel(texture, level, width, height, pixels);

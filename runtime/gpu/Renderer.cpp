@@ -80,7 +80,7 @@ public:
     }
 
     void recreateGraphicsContext() override {
-        canvases_.clear();
+        canvases_.clear(); // they belong to the old context
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
         gpu_.recreateGraphicsContext();
     }

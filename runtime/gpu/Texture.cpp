@@ -78,23 +78,24 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 // - area: the part of `parent` that contains the picture
 // - untrimmedFrame: the place of the whole picture, measured from its upper left stored pixel. Transparent margins are not
 //   stored, to save space. For example, if a margin of 5 units was trimmed on each side, the whole picture begins at (-5, -5).
-//   Empty: no margins.
+//   Empty: the whole picture is `area`.
 // - density: with 2, the new texture is shown in half the size, so it looks sharper
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density) {
     if (!parent) return {};
 
-    // Find the pixels of the new texture. `area` can include transparent margins of `parent`, which are not stored.
-    const Rect storedArea = area.intersected(parent->trimmedFrame()); // in the coordinates of `parent`
-    const Rect pixelArea = toPixels(storedArea, *parent);
+    // `area` can include transparent margins of `parent`, which are not stored. Find the part of `area` that is stored.
+    const Rect storedArea = area.intersected(parent->trimmedFrame());
 
-    // The new texture has its own coordinates: its upper left stored pixel is at (0, 0). Find the place of the picture in these
-    // coordinates, without and with its transparent margins.
-    const Rect withoutMargins{0, 0, storedArea.width, storedArea.height};
-    const Rect withMargins = untrimmedFrame.empty() ? Rect{0, 0, area.width, area.height} : untrimmedFrame;
+    // The new texture measures all places from the upper left corner of this part. Find the place of the whole picture.
+    const Rect areaInNewTexture{area.x - storedArea.x, area.y - storedArea.y, area.width, area.height};
+    const Rect wholePicture = untrimmedFrame.empty() ? areaInNewTexture : untrimmedFrame;
+
     const auto resized = [density](const Rect& r) {
         return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
     };
-    const Bounds bounds{.trimmedFrame = resized(withoutMargins), .untrimmedFrame = resized(withMargins), .pixelArea = pixelArea};
+    const Bounds bounds{.trimmedFrame = resized({0, 0, storedArea.width, storedArea.height}),
+                        .untrimmedFrame = resized(wholePicture),
+                        .pixelArea = toPixels(storedArea, *parent)};
     return TexturePtr(new Texture(parent->pixelStorage_, bounds));
 }
 

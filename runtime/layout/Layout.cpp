@@ -22,19 +22,14 @@ namespace {
 
 LayoutPtr layoutOf(const svg::FilePtr& file);
 
-std::string prerenderedFolder(const std::string& layouts) {
-    return (std::filesystem::path(layouts).parent_path() / "drawn").string();
+// The folder with the SVG files of the layouts. setLayoutFolder() can change it.
+std::string& layoutFolder() {
+    static std::string folder = (std::filesystem::path(programFiles().rootFolder()) / "layouts").lexically_normal().string();
+    return folder;
 }
 
-std::string& layoutFolder() {
-    static std::string path = [] {
-        const std::string defaultFolder =
-            (std::filesystem::path(programFiles().rootFolder()) / "layouts").lexically_normal().string();
-        svg::setPrerenderedFolder(prerenderedFolder(defaultFolder));
-        return defaultFolder;
-    }();
-    return path;
-}
+// The folder with pictures of drawings that would take too long to render in the game. It is beside the folder with the layouts.
+std::string prerenderedFolder() { return (std::filesystem::path(layoutFolder()).parent_path() / "drawn").string(); }
 
 // Returns the class path of a file. For example, the file "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
 std::string classPathOf(const std::string& path) {
@@ -141,15 +136,8 @@ struct TextLine {
     double baseline; // the y coordinate on which the letters stand
 };
 
-// Begins a new line of a text. If the text is still empty, the new line replaces its first line.
-void beginLine(std::vector<TextLine>& lines, double baseline) {
-    if (lines.front().text.empty()) lines.clear();
-    lines.push_back({"", baseline});
-}
-
 // Called when a text of a layout is loaded. Reads the text inside the element `node`. Appends it to the last line, and begins new
-// lines where the drawing does. `lines` always contains at least one line, which can still be empty. For example, this text has
-// the lines "Hello," and "my friend":
+// lines where the drawing does. For example, this text adds the lines "Hello," and "my friend":
 //
 //   <text>
 //     <tspan x="0" y="20">Hello,</tspan>
@@ -167,7 +155,7 @@ void appendText(pugi::xml_node node, std::vector<TextLine>& lines) {
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
         const bool hasOwnPosition = part.attribute("x") || baseline != lastBaseline;
-        if (hasOwnPosition) beginLine(lines, baseline);
+        if (hasOwnPosition) lines.push_back({"", baseline});
 
         appendText(part, lines);
     }
@@ -177,6 +165,9 @@ void appendText(pugi::xml_node node, std::vector<TextLine>& lines) {
 std::vector<TextLine> readLines(pugi::xml_node text) {
     std::vector<TextLine> lines = {{"", svg::numberProperty(text, "y")}};
     appendText(text, lines);
+
+    // If the text begins with a <tspan> element, this element has begun its own line. Remove the empty lines before the text.
+    while (lines.size() > 1 && lines.front().text.empty()) lines.erase(lines.begin());
     return lines;
 }
 
@@ -504,7 +495,7 @@ private:
         ++renderedPictureCount_;
     }
 
-    Files folder_{prerenderedFolder(layoutFolder())};
+    Files folder_{prerenderedFolder()};
     bool renderAllAgain_;
     std::set<std::string> neededPictures_;
     int renderedPictureCount_ = 0;
@@ -546,7 +537,7 @@ bool layoutExists(std::string_view classPath) {
 void setLayoutFolder(std::string path) {
     layoutFolder() = std::filesystem::path(path).lexically_normal().string();
     while (layoutFolder().ends_with('/')) layoutFolder().pop_back();
-    svg::setPrerenderedFolder(prerenderedFolder(layoutFolder()));
+    svg::setPrerenderedFolder(prerenderedFolder());
     clearLayoutCache();
 }
 

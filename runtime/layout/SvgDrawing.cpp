@@ -5,6 +5,7 @@
 #include "runtime/data/Xml.h"
 #include "runtime/gpu/Cairo.h"
 #include "runtime/layout/SvgBounds.h"
+#include "runtime/store/Files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,7 +25,7 @@ constexpr double maxPrerenderedScale = 1.05;
 constexpr std::size_t maxPrerenderedBytes = std::size_t(24) << 20;
 
 std::string& prerenderedFolder() {
-    static std::string folder;
+    static std::string folder = programFiles().rootFolder() + "/drawn";
     return folder;
 }
 
@@ -41,7 +42,7 @@ std::shared_ptr<const Bitmap> findPrerenderedPicture(const std::string& name) {
     static std::map<std::string, std::shared_ptr<const Bitmap>> cache;
     static std::size_t cachedBytes = 0;
 
-    if (name.empty() || prerenderedFolder().empty()) return {};
+    if (name.empty()) return {};
     if (const auto cached = cache.find(name); cached != cache.end()) return cached->second; // already loaded
 
     // Load the picture from its file.

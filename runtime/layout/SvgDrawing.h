@@ -44,6 +44,7 @@ private:
 };
 
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.
+// The default is the folder "drawn" beside the program.
 void setPrerenderedFolder(std::string folder);
 // Returns the name of the rendered picture of `file`; empty: the asset compiler does not render this file.
 std::string prerenderedPictureName(const File& file);
