@@ -76,8 +76,9 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     // Report every error, even if the same error was reported before, or if the setting "enabledkt" is off.
     const bool isError = std::ranges::count(errorEvents, name) > 0;
     if (isError) {
+        constexpr std::string_view noCategory;
         const std::string_view description = subtype1;
-        analytics.trackError(name, name, description);
+        analytics.trackError(noCategory, name, description);
         rememberEvent(key); // also writes the event to the log
         return;
     }

@@ -59,7 +59,7 @@ void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 // Called when the player goes to the map. If their progress on this device differs from the progress on the server, opens a
 // window in which they choose one of the two.
 void askWhichProgressToKeep() {
-    Connection::passingToMapScreen = false; // from now on, the window may open; the menu has set this flag
+    Connection::passingToMapScreen = false; // the player has arrived at the map, so the window may open from now on
     SyncDialog::checkRewriteFromServer();   // opens the window if there is something to choose
 }
 
@@ -220,8 +220,12 @@ void Display::startFirstLevel() {
 void Display::enterMap(int delayFrames) {
     Log::i("Display::switchScreen: MAP_SCREEN");
 
-    InAppPurchaseManger::getProducts();     // asks the store for the current prices, if it has not sent them yet
-    QuestManager::resetFlagsForLocalPush(); // forgets what the menu has remembered about the quests
+    InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
+
+    // After the player has left the game, notifications remind them of new quests. The menu does not load the quests, but stores
+    // in two flags whether there are any. The map loads the quests again, so reset these flags.
+    QuestManager::resetFlagsForLocalPush();
+
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
     // Show the map, now or after the delay.

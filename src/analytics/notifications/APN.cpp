@@ -19,8 +19,6 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
-std::function<void()> beforeNextSend; // set by subscribe(); called once, when the game next sends data to the push server
-
 bool& isTokenOnServer = APN::isInited; // a clearer name for this variable
 
 struct PushListener : rt::CallbackOwner {
@@ -34,24 +32,6 @@ struct PushListener : rt::CallbackOwner {
             KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + id);
     }
 };
-
-// Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
-// game sends it to our servers.
-void requestPushToken() {
-    // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
-    PushNotifications& push = *rt::device().pushNotifications;
-    const bool hasToken = !APN::token.empty();
-    if (hasToken || !push.supported()) return;
-
-    // Listen for the device's answer, and for taps on notifications.
-    static PushListener listener; // a second call of requestToken() does not add these functions again
-    push.on(PushNotifications::TOKEN_RECEIVED, &listener, &PushListener::onToken);
-    push.on(PushNotifications::TOKEN_REFUSED, &listener, &PushListener::onRefused);
-    push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
-
-    // Ask for the token.
-    push.requestToken(collectors::analyticsSettings()["push_sender"].text());
-}
 
 // Returns the player's data for the server that sends push notifications. This server has chosen the names of the members.
 Value playerInfo() {
@@ -90,9 +70,6 @@ Value playerInfo() {
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return; // the address is not loaded yet
 
-    // The caller of subscribe() may have passed a function that must be called now, but only once. Call it, and forget it.
-    if (const auto onSend = std::exchange(beforeNextSend, {})) onSend();
-
     // Send the player's data, and the token if it has already arrived.
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
@@ -111,9 +88,22 @@ void APN::sendPushToken() {
                     });
 }
 
-void APN::subscribe(std::function<void()> onDone) {
-    beforeNextSend = std::move(onDone);
-    requestPushToken();
+// Asks the device for a push token. Our servers need this token to send notifications to the device. When the token arrives, the
+// game sends it to our servers.
+void APN::subscribe() {
+    // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
+    PushNotifications& push = *rt::device().pushNotifications;
+    const bool hasToken = !token.empty();
+    if (hasToken || !push.supported()) return;
+
+    // Listen for the device's answer, and for taps on notifications.
+    static PushListener listener; // a second call of requestToken() does not add these functions again
+    push.on(PushNotifications::TOKEN_RECEIVED, &listener, &PushListener::onToken);
+    push.on(PushNotifications::TOKEN_REFUSED, &listener, &PushListener::onRefused);
+    push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
+
+    // Ask for the token.
+    push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
 } // namespace hollyfen

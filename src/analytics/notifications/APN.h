@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 namespace hollyfen {
@@ -12,9 +11,8 @@ public:
     static inline std::string token;     // empty until the device has received the token
     static inline bool isInited = false; // true if our servers have received the token
 
-    // Requests the push token. When the token arrives, sendPushToken() sends it to our servers. `onDone` is called once, just
-    // before sendPushToken() next sends data.
-    static void subscribe(std::function<void()> onDone = {});
+    // Requests the push token. When the token arrives, sendPushToken() sends it to our servers.
+    static void subscribe();
     // Sends the player's data to our servers, together with the push token if the device has already received it.
     static void sendPushToken();
 };

@@ -166,8 +166,8 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin. Remind them in 24 hours. If this is at night, they get no reminder.
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // the plan drops reminders at night
+        // The player has never used a free spin. Remind them tomorrow at the same time, but not at night.
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
     }
 }
 

@@ -41,8 +41,8 @@ void ReminderPlan::add(int id, std::int64_t seconds) {
     remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id);
 }
 
-// Returns the planned reminders. On the same day, there are at least three hours between two reminders. Reminders that would
-// appear at night are dropped.
+// Returns the planned reminders. On the same day, there are at least three hours between two reminders. If a reminder would
+// appear at night, this reminder and all later reminders of the same day are dropped.
 std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
     std::vector<Reminder> all;
     for (const auto& [day, remindersOfDay] : remindersByDay_) { // the reminders of a day are sorted by time
@@ -51,9 +51,8 @@ std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
             // If the reminder is too close to the previous one, show it later.
             const std::int64_t seconds = std::max(plannedSeconds, earliest);
 
-            // If it is night by then, drop this reminder and all later ones of this day. timeTrim() changes only times at night.
-            const bool isAtNight = timeTrim(seconds) != seconds;
-            if (isAtNight) break;
+            const bool isAtNight = timeTrim(seconds) != seconds; // timeTrim() changes only times at night
+            if (isAtNight) break;                                // also drops the later reminders of this day
 
             // Keep the reminder. The next one can appear three hours later.
             all.push_back({id, seconds});

@@ -25,7 +25,7 @@ public:
     // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
     // Returns the planned reminders, with at least INTERVAL between two reminders on the same day.
-    // Reminders that no longer fit into the day are dropped.
+    // If a reminder would appear at night, this reminder and all later reminders of the same day are dropped.
     std::vector<Reminder> reminders() const;
 
 private:
