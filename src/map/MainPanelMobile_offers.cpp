@@ -95,9 +95,9 @@ void MainPanelMobile::showSalesAndSpecialOffer() {
     // again as soon as the device is online.
     if (!NetworkChecker::isOnline()) requestSalesWhenOnline();
 
-    // Start the countdown for today's special offer. The player pays for it with real money, so show it as soon as the
-    // application store has sent the prices.
-    SeedPacksList::checkAction();
+    // Show today's special offer. The player pays for it with real money, so wait until the application store has sent the
+    // prices.
+    SeedPacksList::checkAction(); // starts the countdown if the offer ends today
     showSpecialOfferWhenLoaded();
 }
 
@@ -180,8 +180,8 @@ void MainPanelMobile::reloadQuests() {
     showQuests();
 }
 
-// Called for example shortly after the player has entered the map, and after a login. Loads the player's quests, and creates the
-// list of quests at the right edge of the map.
+// Called for example shortly after the player has entered the map, and after a login. The old list of quests is already removed.
+// Loads the player's quests, and creates a new list at the right edge of the map.
 void MainPanelMobile::showQuests() {
     const auto storage = loadQuestStorage();
     if (!storage) return; // the player has no quests yet

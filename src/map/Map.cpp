@@ -111,7 +111,8 @@ rt::Clock& Map::animationClock() {
 // Called when the player enters the map for the first time. Creates everything on the map.
 void Map::init() {
     Log::add("[Map] init");
-    isInited = hasInited = true; // `hasInited` is static, to be checked without getInstance(), which would create a map
+    isInited = true;
+    hasInited = true; // a static flag, which other code can check without creating a map
 
     // Start the clock for the map's animations, and remove the decorations of an earlier map.
     rt::clock().add(animationClock());
@@ -288,11 +289,11 @@ void Map::updateMap(bool instant) {
 
     if (!hasReachedNewLevel) return; // the rest is only necessary for a new level
 
-    // In a new location, create all decorations again, because the boss moves to this location.
+    // In a new location, create all decorations again. The boss is one of them, and moves to this location.
     const bool hasReachedNewLocation = locationContaining(level) != locationContaining(previousPlayerLevel_);
     if (hasReachedNewLocation) {
-        MapAnimatorHF::deleteAllAnimation();
-        updateVisibleLocations();
+        MapAnimatorHF::deleteAllAnimation(); // deletes the old decorations
+        updateVisibleLocations();            // creates the new ones
     }
 
     // Show the button for the wheel of fortune if the player has unlocked it.

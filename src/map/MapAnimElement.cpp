@@ -95,12 +95,13 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     };
 
     // Start the animations that this decoration has. For x and y, `endValue` is the distance from the start position. For alpha
-    // and the scale, `endValue` is the final value.
+    // and the scale, `endValue` is the final value. Only the animation of alpha can have a delay.
     if (tweenAlpha) startEndlessTween(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
     if (tweenX) startEndlessTween(*tweenX).moveXTo(picture.x() + tweenX->endValue);
     if (tweenY) startEndlessTween(*tweenY).moveYTo(picture.y() + tweenY->endValue);
     if (tweenScaleY) {
-        // The scale must not become negative, because the picture would then be upside down.
+        // Some animation curves go a little beyond the end value. But the scale must not become negative, because the picture
+        // would then be upside down.
         const auto removeNegativeScale = [&picture] { picture.setScaleY(std::max(0.0, picture.scaleY())); };
         startEndlessTween(*tweenScaleY).scaleYTo(tweenScaleY->endValue).onUpdate(removeNegativeScale);
     }

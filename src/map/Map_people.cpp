@@ -54,7 +54,8 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
 
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
-    // A marker can no longer be animated after the player has left the map. So create a new marker at the same place.
+    // A marker can no longer be animated after the player has left the map. So create a new marker at the same place. If this is
+    // the first marker, updateMap() will move it to the player's level.
     const rt::Point place = playerMarker_ ? playerMarker_->position() : rt::Point();
     if (playerMarker_) playerMarker_->dispose();
     playerMarker_ = mapChips_->add(rt::make<MapMarker>());

@@ -44,19 +44,16 @@ rt::Point lowerRightCornerOfScreen() {
     return {Dim::W_S / Dim::mapScale, Dim::screen.height / Dim::mapScale};
 }
 
-// Called when the player scrolls. The map consists of locations, one above the other. Each location has a large picture and
-// decorations, for example a boss. Unloads distant locations to save memory. For example, if the player sees the locations 4 to 6
-// (`lowest` to `highest`), this stays loaded:
-// - the decorations of the locations 3 to 6
-// - the pictures of the locations 3 to 6, or of the locations 2 to 7 on a device with HD pictures
-//
-// The additional locations need not be loaded again when the player scrolls to them.
+// Called when the player scrolls. The map consists of locations, one above the other, and location 1 is at the bottom. Unloads
+// the locations that are far from the screen, to save memory. `lowest` and `highest`: the locations that the player sees.
 void unloadDistantLocations(int lowest, int highest) {
-    // Remove the distant decorations. Keep those of one additional location below the visible locations.
+    // From their newest level, players can only scroll down, because clouds cover the map above it. So also keep the next
+    // location below the screen. Remove the decorations of all others.
     const int lowestKept = lowest - 1;
     MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest);
 
-    // Unload the distant pictures. Keep the pictures of the same locations and, in HD, of one more location at each end.
+    // Keep the pictures of the same locations. The game uses HD pictures only on newer devices. They have enough memory for one
+    // more picture at each end.
     const int extraPictures = Dim::HD ? 1 : 0;
     const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
     for (int location = 1; location <= pictureCount; ++location) {
@@ -110,13 +107,15 @@ void Map::scrollToLevel(int level, bool instant) {
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
 
-    // Begin with the place of the map at which its point {0, 0} is in the middle of the screen.
-    rt::Point mapPlace = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale);
-    // Move the map until the button is there instead: first its upper left corner, and then its lower right corner.
-    mapPlace = mapPlace - button->position();
-    mapPlace = mapPlace - rt::Point{button->width(), button->height()};
-    // In landscape orientation, all buttons are further right. So move the map to the left by about this distance.
-    if (!Dim::isPortrait()) mapPlace.x -= (calcWidthMap - columnWidth) / 2;
+    // All level buttons are in a column in the middle of the map. In portrait orientation, this column is as wide as the screen.
+    // In landscape orientation, there is some space to the left of it.
+    const int spaceBesideColumn = Dim::isPortrait() ? 0 : (calcWidthMap - columnWidth) / 2;
+
+    // Scroll until a corner of the button is in the middle of the screen. This is near enough.
+    const rt::Point screenMiddle = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale);
+    const rt::Point buttonSize{button->width(), button->height()};
+    rt::Point mapPlace = screenMiddle - button->position() - buttonSize;
+    mapPlace.x -= spaceBesideColumn;
     scrollTo(mapPlace, instant);
 }
 

@@ -156,7 +156,8 @@ void MenuPanel::onPlay() {
 
     // Show the loading screen. When it covers the menu, open the map or the first level.
     const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
-    LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);
+    constexpr int noDelay = 0;
+    LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, noDelay, LevelLoadingPanel::Entrance::Immediate);
 
     // Tell the statistics that the player has tapped the button. Then load the current sales, which the map shows.
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");

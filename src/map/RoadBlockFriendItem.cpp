@@ -19,8 +19,7 @@ void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApi
 void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     rt::DisplayObject &plusButton = getChild("plus_btn"), &vipSticker = getChild("vip_sticker");
 
-    // If the player has no friends to invite to the game, the item stays empty and half transparent. It does not even show
-    // `user`.
+    // The item is greyed out if the player has no friends to invite to the game.
     const bool canInviteFriends = InviteFriendsDialog::canShow();
     if (!canInviteFriends) {
         plusButton.setVisible(false);

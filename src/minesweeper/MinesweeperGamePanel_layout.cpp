@@ -138,10 +138,12 @@ void MinesweeperGamePanel::scaleControlsForColumn(double columnWidth) {
     if (isAreaNarrow) hintScale *= 0.8; // leaves some space to the left and to the right of the panel
 
     // The score has the same scale as the hint panel. The gold display and the rules button are smaller.
-    const std::pair<const char*, double> scales[] = {{"panelSeeds", defaultGoldPanelScale_ * goldPanelScaleLandscape * hintScale},
-                                                     {"start_bucket", hintScale},
-                                                     {"panel_tips", hintScale},
-                                                     {"rules_btn", rulesButtonScaleLandscape * hintScale}};
+    const double goldScale = defaultGoldPanelScale_ * goldPanelScaleLandscape * hintScale;
+    const double rulesButtonScale = rulesButtonScaleLandscape * hintScale;
+    const std::pair<const char*, double> scales[] = {{"panelSeeds", goldScale},   // the player's gold
+                                                     {"start_bucket", hintScale}, // the score
+                                                     {"panel_tips", hintScale},   // the hint panel
+                                                     {"rules_btn", rulesButtonScale}};
     for (const auto& [name, scale] : scales) {
         rt::DisplayObject& control = getChild(name);
         control.setScale(scale);

@@ -5,12 +5,12 @@
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
-#include "data/ShopListItems.h"
 #include "level/boosters/BoosterCursorView.h"
 #include "level/boosters/SkelCat.h"
 #include "level/boosters/SkelLocust.h"
 #include "level/boosters/SkelWand.h"
 #include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/boosters/BoosterIds.h"
 #include "minesweeper/field/CellView.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/particles/ParticleManager.h"
@@ -65,9 +65,9 @@ void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::
     if (cells_.empty()) return finishAndApplyBooster();
 
     switch (booster) {
-    case ShopListItems::BOOST_PICK: return startHit(); // the magic wand
-    case ShopListItems::BOOST_LOCUST: return startJump();
-    case ShopListItems::BOOST_CAT: return playCatJump();
+    case magicWandBooster: return startHit();
+    case locustBooster: return startJump();
+    case catBooster: return playCatJump();
     default: return finishAndApplyBooster(); // the other boosters have no animation
     }
 }

@@ -55,7 +55,7 @@ rt::Point boosterCursorStart() {
     // The locust acts on a whole row, so its cursor is at the start of a row. The field has eight rows, so its centre is between
     // two rows. Half a cell below the centre is the middle of the lower row.
     if (targetsWholeRow()) return {fieldLeftEdge(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
-    return centre;
+    return centre; // no cell is marked yet
 }
 
 rt::Point boosterCursorPositionAt(const CellView& cell) {
@@ -181,12 +181,12 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->requiredLevel()) return;
 
-    // Cancel the current selection of a cell, if there is one.
-    const bool wasSelected = targetSelection.booster == booster;
-    deactivateManualBooster();
-    if (wasSelected) return; // the call above has also enabled the hint button and the rules button
+    // A second tap on the same booster only cancels the selection.
+    const bool isSelectingCell = targetSelection.booster == booster;
+    if (isSelectingCell) return deactivateManualBooster();
 
-    // Use the booster. If this is not possible now, enable the two buttons again, because the tap has disabled them.
+    // Otherwise, use this booster. The hint button and the rules button are disabled while a booster is in use.
+    deactivateManualBooster(); // cancels the selection for another booster, if there is one
     const bool isInUse = startUsing(booster);
     if (!isInUse) panel().enableButtons();
 }

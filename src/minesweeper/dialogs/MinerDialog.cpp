@@ -136,7 +136,7 @@ void MinerDialog::showDifficultyTiles() {
     holder.setScale(std::min(1.0, holder.width() / tileRowWidth));
 
     // Add the tiles from left to right.
-    tiles_.clear();
+    tiles_.clear(); // if there were other tiles, they were destroyed with the window's previous content
     for (int difficulty = 0; difficulty < NUM_DIFFICULTS; ++difficulty) {
         const auto tile = holder.add(rt::make<MinesweeperDifficult>(difficulty));
         tile->setX(difficulty * (tile->width() + tileGap));

@@ -40,9 +40,9 @@ void MinerRules::fillLayout() {
     setTextOf("header", LangManager::get("title_rool_game"));
     setTextOf("title", LangManager::get("text_rool_game_1"));
 
-    // Only one of these two buttons is visible: "play_button" if the next game is free, otherwise "buy_button" with the price.
+    // Only one of these two buttons is visible: "play_button" if the player need not pay, otherwise "buy_button" with the price.
     connectPlayButtons("play_button", "buy_button");
-    if (wasOpenedInGame()) { // a game is already running, and "play_button" continues it
+    if (wasOpenedInGame()) { // a game is already running, and "play_button" continues it for free
         setTextOf("play_button", LangManager::get("button_continue"));
         buttonClose_->setVisible(false);
     }

@@ -146,7 +146,10 @@ void CellView::createBomb() {
 
 // Called when the cell opens. Removes the cover with an animation, and then calls `uncovered`.
 void CellView::animateOpen(std::function<void()> uncovered) {
-    if (!cover_) return;
+    // If the mine in this cell has exploded, the player already sees it and has lost the game. So there is nothing left to do.
+    const bool hasExploded = !cover_; // an explosion removes the cover at once
+    if (hasExploded) return;
+
     rt::clock().removeTweens(cover_.get()); // stops the animation of showHint(), which may still change the cover
 
     // Let the cover grow and fade out. Then show what is below it.

@@ -1,9 +1,9 @@
 #include "minesweeper/field/MinerField.h"
 
 #include "base/log/Log.h"
-#include "data/ShopListItems.h"
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/boosters/BoosterIds.h"
 #include "minesweeper/field/CellView.h"
 #include "minesweeper/field/SapperEvent.h"
 
@@ -21,9 +21,6 @@ constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -
 
 // The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
 constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
-// The boosters as the player knows them. Some of the constants in ShopListItems have older names.
-constexpr int magicWandBooster = ShopListItems::BOOST_PICK, locustBooster = ShopListItems::BOOST_LOCUST,
-              catBooster = ShopListItems::BOOST_CAT, tambourineBooster = ShopListItems::BOOST_PLUS_1;
 constexpr std::size_t cellsPerTambourineBooster = 10, cellsPerCatBooster = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
@@ -158,9 +155,7 @@ void MinerField::touchMine(BaseCell& mine) {
 // game until the player has decided.
 void MinerField::letPlayerAskFriend(BaseCell& mine) {
     mine.openWithoutCascade();
-
-    // If the other mines are now surrounded by open cells, they have opened too, and the player has won.
-    if (isWin()) return;
+    if (isWin()) return; // all mines are open now, so the player has won and needs no help
 
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION); // MinesweeperScreen then opens the window in which the player can ask a friend
@@ -237,7 +232,8 @@ void MinerField::openAllAndWin() {
     if (!isWin()) win();
 }
 
-// Called after each change of the field. Counts the open cells, and calculates the player's score from them.
+// Called after each change of the field. Counts the open cells, and calculates the player's score from them. In this game, a mine
+// opens by itself, without an explosion, when the player has opened all cells around it.
 void MinerField::recalculateScore() {
     if (isWin()) return; // win() has already set the final score
 
@@ -249,7 +245,7 @@ void MinerField::recalculateScore() {
         if (cell.isBomb()) ++openedBomb_;
     }
 
-    // Mines only bring points when all mines are open.
+    // The mines bring points at the end of the game, when all of them are open.
     const bool areAllMinesOpen = countToOpenBomb() == 0;
     score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
 
@@ -277,7 +273,8 @@ int MinerField::getCostCell(rt::Point point) const {
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
 
-// Called at the end of a minesweeper game. Returns the report for the server: the difficulty, the score and some statistics.
+// Called at the end of a minesweeper game. Returns the report for the server: the difficulty, the score, the kind of the list
+// with the best players (`miner_type`) and some statistics.
 rt::Value MinerField::getResults() {
     const int difficultyOnServer = MinesweeperManager::getComplexity() + 1; // the server counts the difficulties from 1
     rt::Value results =
