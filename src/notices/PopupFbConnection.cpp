@@ -26,10 +26,10 @@ void PopupFbConnection::fillLayout() {
     onPress("btnLogin", LangManager::get("login_in_fb_mob"), [this] {
         if (isClosingOrClosed()) return;
         hide();
+        willLogIn_ = true; // onHideCompleteHandler() reads this flag
 
         // Meanwhile, a spinner (a rotating wait symbol) blocks all touches. It has no time limit, so it is called "immortal".
         // The login hides it.
-        isShowingSpinner_ = true; // tells onHideCompleteHandler() to start the login
         LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     });
 }
@@ -40,16 +40,16 @@ void PopupFbConnection::onShowCompleteHandler() {
 }
 
 void PopupFbConnection::onHideCompleteHandler() {
-    const bool wasLoginPressed = isShowingSpinner_;
-    isShowingSpinner_ = false; // the login needs the spinner, so destruct() must not hide it
+    const bool wasLoginPressed = willLogIn_;
+    willLogIn_ = false; // the login needs the spinner, so destruct() must not hide it
     SingletonDialog::onHideCompleteHandler();
     if (wasLoginPressed) Login::logInToFacebook(Login::NetworkCheck::CheckAgain);
 }
 
 void PopupFbConnection::destruct() {
-    if (isShowingSpinner_) {
-        isShowingSpinner_ = false;
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (willLogIn_) {
+        willLogIn_ = false;
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login does not start, so it cannot hide the spinner
     }
     SingletonDialog::destruct();
 }

@@ -20,8 +20,7 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
-    // True while the loading spinner is shown for this window: from the tap on the login button until the login starts.
-    bool isShowingSpinner_ = false;
+    bool willLogIn_ = false; // true from the tap on the login button until the login starts; a spinner is shown meanwhile
 };
 
 } // namespace hollyfen

@@ -123,7 +123,7 @@ void StartWindowsManager::showFrontWindow() {
             const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
             if (mustWait) return showFrontWindowLater();
 
-            const bool isOpen = open(window);
+            const bool isOpen = openAndCount(window);
             if (isOpen) return; // when the window closes, close_window() continues with the next window
         }
         removeFrontWindow(); // continue with the next window
@@ -138,9 +138,10 @@ void StartWindowsManager::showFrontWindowLater() {
     retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentCallbackOwner(), [this] { showFrontWindow(); });
 }
 
-// Opens the window. Returns false if it has not opened, for example because an offer has ended.
-bool StartWindowsManager::open(const PopupWindow& window) {
-    // The main menu opens the window with the current sales. Here, it only counts as one of the windows that the player sees.
+// Opens a window from the queue. Also counts it, because the game opens only a few of these windows until the application exits.
+// Returns true if the window is open, so that the next window must wait until it closes.
+bool StartWindowsManager::openAndCount(const PopupWindow& window) {
+    // The window with the current sales is in the queue only to be counted. The main menu opens it.
     if (window.isOpenedByMenu()) {
         countAsShown(window);
         return false;

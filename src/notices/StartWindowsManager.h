@@ -25,7 +25,7 @@ private:
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
     void showFrontWindowLater();
-    bool open(const PopupWindow& window);
+    bool openAndCount(const PopupWindow& window);
     void countAsShown(const PopupWindow& window); // also stores the time, see `DELAY_SHOW`
     void removeFrontWindow();
 

@@ -142,7 +142,7 @@ void SyncDialog::confirmSelection() {
 
     // Remember that the player has chosen.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
-    transaction.write();
+    transaction.write(); // also writes this setting to disk, even if nothing else has changed
 }
 
 } // namespace hollyfen

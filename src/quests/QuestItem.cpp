@@ -68,7 +68,7 @@ void QuestItem::readTextsAndReward(const rt::Value& record) {
 // Updates the quest's conditions from their stored data, and adds new conditions to `list`.
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
     for (const rt::Value& record : records.items()) {
-        // New progress of an earlier condition can end the quest. The quest is then destroyed, so do not continue.
+        // New progress of an earlier condition can end the quest. destroy() then empties this object, and it must stay empty.
         if (isDestroyed()) return;
 
         // Update the condition, or create it.

@@ -276,7 +276,7 @@ void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
 
 // Called when a quest has ended: the player has accepted the reward, or has skipped the quest for gold.
 void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
-    // From now on, ignore this quest, even if the storage still lists it as active.
+    // From now on, ignore this quest, even if the next step cannot store its end.
     const int id = quest->quest_id;
     justDeletedQuestId_ = id;
     std::erase(activeQuests_, quest);

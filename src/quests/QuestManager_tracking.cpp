@@ -47,12 +47,13 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
 // Called when the player has done something that quests can count, for example collected a vegetable. Updates the progress of the
 // active quests that count the event `key`. Returns false if no quest has changed.
 bool QuestManager::updateActiveQuests(std::string_view key, int value, int itemId) {
+    // New progress can end a quest, which changes the lists of quests and conditions. So loop over copies of both lists.
     bool hasAnyChanged = false;
-    for (const auto& quest : active_quests()) {
+    const Quests quests = active_quests();
+    for (const auto& quest : quests) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue; // for example, the player has already met all conditions
-
-        // Loop over a copy of the quest's conditions, because new progress can end the quest, which changes the original list.
-        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+        const QuestItem::Conditions conditions = quest->complete_conditions;
+        for (const auto& condition : conditions) {
             if (!condition->countsEvent(key, itemId)) continue;
 
             // Some conditions add up all values, for example collected vegetables. Others only keep the latest value, for example

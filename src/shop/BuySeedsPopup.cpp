@@ -86,7 +86,7 @@ void BuySeedsPopup::layOutPacks(const std::vector<rt::Value>& packs) {
     for (const rt::Value& pack : packs) {
         const auto item = area.add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
 
-        // Scale the card so that it fits into its place, and centre it there.
+        // Scale the card so that it fits into its place, and centre it there. width() and height() include the new scale.
         item->setScale(std::min(place.width / item->width(), place.height / item->height()));
         item->setPosition(place.centre().x - item->width() / 2, place.centre().y - item->height() / 2);
 

@@ -58,7 +58,8 @@ void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCa
     const bool canOpen = prepareToOpen(); // false if the window is already open, or if a loading screen is visible
     if (!canOpen) return closed();
 
-    // During a level or the mini-game, the player buys most boosters one by one. In the shop, they buy packs.
+    // During a level or the mini-game, the player buys most boosters one by one. In the shop, they buy packs. Until this window
+    // closes, the item remembers the difference, because it decides about the price.
     item.isLevelBooster = isSoldAsLevelBooster(item);
 
     // Store what the window needs, and show it.

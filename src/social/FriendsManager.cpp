@@ -34,17 +34,17 @@ void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
 
-    // If the friend is already in the lists, keep the old record.
-    if (allFriends_.usersById.contains(user->network_id)) {
-        // If the friend has started to play, the player cannot invite them any more. The list of friends who play stays the same
-        // until the game loads all friends again, for example after the next login.
-        if (isApp) notInAppFriends_.remove(user->network_id);
+    // Add a new friend to the list of all friends, and to the list of those who play or do not play.
+    const bool isNew = !allFriends_.usersById.contains(user->network_id);
+    if (isNew) {
+        allFriends_.add(user);
+        (isApp ? appFriends_ : notInAppFriends_).add(user);
         return;
     }
 
-    // Add a new friend to the list of all friends, and to the list of those who play or do not play.
-    allFriends_.add(user);
-    (isApp ? appFriends_ : notInAppFriends_).add(user);
+    // If a known friend has started to play, the player cannot invite them any more. The game does not know the friend's level
+    // yet. It learns this level at the next login, and then also adds the friend to `appFriends_`.
+    if (isApp) notInAppFriends_.remove(user->network_id);
 }
 
 std::string FriendsManager::appFriendIds() const {

@@ -17,6 +17,7 @@ public:
     rt::Value recordOf(int id) const; // returns the quest's record, or an absent value if the quest is not active
     bool isPassed(int id) const { return passedQuests().indexOf(id) >= 0; }
 
+    void setState(int id, int state) { recordOf(id).set("state", state); } // `id` must be the id of an active quest
     void markPassed(int id); // removes the quest from the active quests, and adds its id to the passed quests
     // Adds the quests of `other`. If both objects contain a quest, the higher state is kept. If the states are equal, the higher
     // progress is kept.

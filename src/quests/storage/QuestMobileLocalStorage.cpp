@@ -129,8 +129,7 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message[MessageKey::ACTION].text();
     const int id = message[MessageKey::QUEST_ID].integer(-1);
-    rt::Value activeQuest = questLists_.recordOf(id);
-    const bool isActive = activeQuest.exists();
+    const bool isActive = questLists_.recordOf(id).exists();
 
     // START
     if (action == START) return !isActive && startQuest(id);
@@ -143,7 +142,7 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
 
         // The quest has a new state. Store it.
         const bool changesState = isActive && message.has(MessageKey::STATE);
-        if (changesState) activeQuest.set("state", message[MessageKey::STATE].integer());
+        if (changesState) questLists_.setState(id, message[MessageKey::STATE].integer());
         return changesState;
     }
 
@@ -190,8 +189,7 @@ bool QuestMobileLocalStorage::addProgressToQuests(const rt::Value& message) {
 
 // Called when the player's quests have changed. Sends them to a server.
 void QuestMobileLocalStorage::upload() const {
-    // If the device is offline, the game uploads an account's quests later, before the next command to the game server.
-    if (!NetworkChecker::isOnline()) return;
+    if (!NetworkChecker::isOnline()) return; // the game sends the quests later
 
     // This flag is set while the game loads the quests from the save. They must not overwrite newer quests on the server.
     if (lockSaveToSever) {
@@ -208,7 +206,7 @@ void QuestMobileLocalStorage::upload() const {
     }
 
     // Send an account's quests to the game server.
-    if (!hasAnyProgress()) Log::i("[Quest] warning, all haves are zero");
+    if (!hasAnyProgress()) Log::i("[Quest] warning, all haves are zero"); // "have" is the player's progress in a quest
     Log::i("[Quest] saveQuestsProgress (SOC)::", questLists_.data());
     Connection::questsAll();
 }
@@ -229,9 +227,9 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 
 // Called for example when the game server has sent the player's quests, `serverData`. Adds them to the quests in the player's
 // save on this device. If both contain the same quest, the higher progress counts.
-void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
+void QuestMobileLocalStorage::syncFromSave(const rt::Value& saveForLog, const rt::Value& serverData) {
     // Write the quests from both sources to the log.
-    Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
+    Log::i("[Quest] syncFromSave :: SAVE =", saveForLog[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
 
     const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
@@ -254,7 +252,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
 // Earlier versions of the game stored the player's quests in a binary file. If this file exists, adds its quests to the save.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = loadedSaveName_; // the file has the same name as the save
+    const std::string& oldFile = loadedSaveName_; // the file has the same name as the save, which is in a database
     if (!isCurrentSaveLoaded() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");

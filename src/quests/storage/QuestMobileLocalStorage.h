@@ -43,8 +43,9 @@ public:
     // Changes the stored quests as described in a message from QuestManager. If another save has become the current save,
     // messages are ignored until syncWithCurrentSave() or syncFromSave() is called.
     void saveProgress(const rt::Value& message = {});
-    // Merges the server's quest data with the quests in the current save. The parameter `localSave` is only logged.
-    void syncFromSave(const rt::Value& localSave, const rt::Value& serverData);
+    // Merges the server's quest data with the quests in the current save. `saveForLog`: the current save, which is only written
+    // to the log.
+    void syncFromSave(const rt::Value& saveForLog, const rt::Value& serverData);
     // Adds the quests from the separate file in which earlier versions of the game stored them. Does not dispatch CHANGE.
     void migrateFromBinary();
 

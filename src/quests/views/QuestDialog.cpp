@@ -86,11 +86,10 @@ void QuestDialog::onShowtQuest() {
     const int countedFriends = condition->progress();
     if (countedFriends < 0) return; // the quest's data does not contain this number
 
-    // Report the friends whom the quest has not counted yet. It adds this number to its progress. If the quest has not counted
-    // any friends at all, report the number even if it is 0.
+    // Report the friends whom the quest has not counted yet. It adds this number to its progress.
     const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
-    const bool hasCountedFriends = countedFriends > 0;
-    if (newFriends > 0 || !hasCountedFriends) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    const bool hasCountedAll = countedFriends > 0 && newFriends <= 0;
+    if (!hasCountedAll) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

@@ -16,14 +16,6 @@ constexpr double shiftSeconds = 0.5;
 constexpr int slotCount = 3;             // further icons are inserted at the top
 constexpr std::size_t tweenIndexOfY = 1; // index of the property y in a tween with moveTo(x, y)
 
-// A quest has ended, so its icon has left `freedSlot`. A new icon appears in slot 1, the top of the column. Returns to which slot
-// an old icon moves. `previousSlot`: the result for the icon before it
-int newSlotOfOldIcon(int oldSlot, int freedSlot, int previousSlot) {
-    if (oldSlot < freedSlot) return oldSlot + 1;                     // moves down, to make room for the new icon
-    if (oldSlot > freedSlot && oldSlot <= slotCount) return oldSlot; // stays
-    return previousSlot + 1; // there were more icons than slots, so this icon goes below the previous one
-}
-
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -124,22 +116,23 @@ void QuestsListView::sortIconsWithNewOnTop(const QuestListItemView* newIcon) {
     }
 }
 
-// Called when a quest has ended and another quest has started. The map shows the quests' icons in a column with three slots. Puts
-// the new icon on top, in slot 1. The icons above `freedSlot`, the slot of the ended quest, move down by one slot. For example,
-// if slot 2 is free, the icon in slot 1 moves there, and the icon in slot 3 stays.
+// Called when a quest has ended and another quest has started. The map shows the quests' icons in a column, and slot 1 is its
+// top. Puts the new icon there. The icons above `freedSlot`, the slot of the ended quest, move down by one slot to make room. For
+// example, if slot 2 is free, the icon in slot 1 moves there, and the icon in slot 3 stays.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    // If there are more icons than slots, each further icon goes below the previous one. So remember the slot of the previous
-    // icon.
-    int previousSlot = 1; // at first, this is the new icon's slot
+    // Players usually have at most three quests. If there are more, each further icon goes below the previous one.
+    int nextSlot = 2;
     for (Icon& icon : icons_) {
-        const bool isNew = icon.view.get() == &newIcon;
-        if (isNew) {
+        if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
-        } else {
-            const int slot = newSlotOfOldIcon(icon.slot, freedSlot, previousSlot);
-            moveIconToSlot(icon, slot);
-            previousSlot = slot;
+            continue;
         }
+
+        const bool movesDown = icon.slot < freedSlot;
+        const bool stays = icon.slot > freedSlot && icon.slot <= slotCount; // `slotCount` is 3
+        const int slot = movesDown ? icon.slot + 1 : stays ? icon.slot : nextSlot;
+        moveIconToSlot(icon, slot);
+        nextSlot = slot + 1;
     }
 }
 

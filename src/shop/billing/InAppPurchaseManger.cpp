@@ -241,12 +241,11 @@ bool InAppPurchaseManger::isWaitingForPayment(const std::string& productId) cons
 
 // Called when the player has cancelled the payment, or when the store has declined the order.
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
-    // Ignore the event if the game is not waiting for this payment. For example, the player may already have paid. The order then
-    // ends in onVerified().
+    // Ignore the event if the game is not waiting for this payment any more.
     const std::string productId = event.data["product_id"].text();
     if (!isWaitingForPayment(productId)) return;
 
-    // Mark the saved order as declined.
+    // Mark the saved order as cancelled or declined.
     currentPurchase_->savedOrder.markDeclined();
     rt::dataStores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
 
@@ -267,14 +266,21 @@ void InAppPurchaseManger::restoreTransactions() {
     if (isAvailable() && instance().isStoreStarted_) callStore("restore");
 }
 
+// Called when the store has sent the list of its unfinished orders, for example an order that was interrupted after the payment.
+// Tries to complete these orders. If the player has just ordered a product, this new order continues here, too.
 void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
-    // The new list replaces the old one, because another device may have finished some orders.
+    // Complete the orders. If processOrder() needs more time for an order, it adds the product to `productsWithUnfinishedOrder_`.
     productsWithUnfinishedOrder_.clear();
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
-    // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
-    // order for the same product is still unfinished, do not ask the player to pay again.
+
+    // Find out whether the player's new order has waited for this list.
     const bool isNewOrderWaiting = currentPurchase_ && !currentPurchase_->isSent;
-    if (isNewOrderWaiting && !productsWithUnfinishedOrder_.contains(currentPurchase_->productId)) sendOrderToStore();
+    if (!isNewOrderWaiting) return;
+
+    // If there is an earlier order for the same product, the player may already have paid. So onVerified() first completes the
+    // earlier order, and then decides what happens with the new order. Otherwise, let the player pay now.
+    const bool hasEarlierOrder = productsWithUnfinishedOrder_.contains(currentPurchase_->productId);
+    if (!hasEarlierOrder) sendOrderToStore();
 }
 
 // Called when the store has reported an order that is not finished yet. The game must give the product to the buyer, and then
@@ -380,7 +386,8 @@ void InAppPurchaseManger::tellPlayerProductIsDelayed(const PaidOrder& order) {
 // Called when an order is certainly paid. Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false
 // if this is not possible now.
 bool InAppPurchaseManger::giveProductToBuyer(const PaidOrder& order) {
-    // Find the buyer. This may be another player than the current one.
+    // Find the buyer. This may be another player on this device. There is only one buyer for each product, because the store
+    // accepts no new order for a product before the last one is finished.
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (!canCredit(order.productId, buyer)) return false; // for example, the buyer's save is on another device
 

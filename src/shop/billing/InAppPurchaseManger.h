@@ -35,11 +35,9 @@ namespace hollyfen {
 // Rules for the module:
 // - `start`: The game repeats this call until "started" arrives. Later, the module must reconnect to the store by itself.
 // - `products`: `price` is a number. `price_text` is the price as the player sees it, for example "0,99 €".
-// - `restorePixels`: Send "restored" even if the list is empty, because the game waits for this event before it sends a new
-// order.
+// - `restore`: Send "restored" even if the list is empty, because the game waits for this event before it sends a new order.
 // - `buy`: Do not throw an exception after the player was asked to pay. `error` is a text for the log and may be missing.
-// - `buy` and `restorePixels`: The events "purchased" and "restored" must also report orders whose payment is still pending. The
-// game
+// - `buy` and `restore`: The events "purchased" and "restored" must also report orders whose payment is still pending. The game
 //   then tells the player that the purchase will arrive later.
 // - The id of an order must never change.
 class InAppPurchaseManger : public rt::CallbackOwner {

@@ -250,11 +250,13 @@ void FortuneWheel::turnTo(double turns) {
     wheelRotation_ = turns;
     disc_->setRotation(fullTurn * fractionOf(turns)); // whole turns make no difference
 
-    // If the next sector has reached the pointer, play a sound and switch the lamps. Switch them only three times per turn, so
-    // that they do not flicker.
+    // The rest is only necessary if the next sector has reached the pointer.
     if (sectorAtThePointer() == previousSector) return;
     SoundManager::playSound(MSound::WHEEL_TICK);
-    lightLamps(int(turns * 3));
+
+    // Let the lamps blink, but only three times per turn, so that they do not flicker.
+    const int thirdsOfTurn = int(turns * 3);
+    lightLamps(thirdsOfTurn); // changes nothing if this number is the same as before
 
     // The sector also pushes the pointer aside. Then the pointer swings back.
     rt::DisplayObject& pointer = getChild("pointer");

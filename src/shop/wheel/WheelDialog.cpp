@@ -153,11 +153,11 @@ void WheelDialog::fillLayout() {
     wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, wheelRotation_)).get();
 
     // Prepare the three buttons: for a free or paid spin, for a spin that costs gold, and for a spin that costs real money.
-    // showOffer() shows only one of them.
+    // updateGoldAndButtons() shows only one of them.
     onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnGold", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnStore", [this] { onSpinButton(); });
-    showOffer();
+    updateGoldAndButtons();
 
     // If a spin is running, the new wheel must continue it. If the server has already chosen the prize, the wheel must stop
     // there.
@@ -179,7 +179,7 @@ void WheelDialog::refresh() {
 
     // If the prizes have changed, build the window again with a new wheel. Otherwise, only update the buttons.
     if (prizes_ == previousPrizes)
-        showOffer();
+        updateGoldAndButtons();
     else
         rebuildWindow();
 }
@@ -191,8 +191,8 @@ WheelDialog::Offer WheelDialog::findOffer() const {
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::NoSpin;
 }
 
-// Shows the button for the spin that the player can get now. Hides all buttons while the wheel turns.
-void WheelDialog::showOffer() {
+// Shows the player's gold, and the button for the spin that they can get now. Hides all buttons while the wheel turns.
+void WheelDialog::updateGoldAndButtons() {
     // Find out which spin the player can get, and how much gold they have. Do not do this while the wheel turns. The player's
     // gold may then already contain the prize, but the player must not see the prize yet.
     if (!isRoll) {
@@ -267,7 +267,7 @@ void WheelDialog::updateAfterPayment() {
     if (isSuperWheel())
         refresh();
     else
-        showOffer();
+        updateGoldAndButtons();
 }
 
 // Called when the player wants to buy a spin for real money. Lets them pay at the device's app store, and then starts the spin.
@@ -302,8 +302,8 @@ void WheelDialog::spin(Spin kind) {
     // shows what the player has won.
     rememberOwnedItems();
 
-    // Hide the buttons, and let the wheel turn.
-    showOffer();
+    // Let the wheel turn.
+    updateGoldAndButtons(); // the buttons are invisible while `isRoll` is true
     wheel_->start();
 
     // Ask the server for a prize. `action` says whether the player pays with gold, and which wheel is turning.
@@ -423,7 +423,7 @@ void WheelDialog::showPrize() {
     const std::size_t index = *wonPrizeIndex_;
     wonPrizeIndex_.reset();
     WheelOfFortunePopup::getInstance().showPrize(prizes_[index]);
-    showOffer();
+    updateGoldAndButtons();
 }
 
 void WheelDialog::trackPromo(const char* event) const {

@@ -41,7 +41,7 @@ private:
     bool isSuperWheel() const { return shownWheel_ == Wheel::Super; }
     void chooseWheelAndPrizes(Wheel wanted);
     Offer findOffer() const;
-    void showOffer();
+    void updateGoldAndButtons();
     const char* hintTextKey() const;
     void showHint();
     void onSecond();
