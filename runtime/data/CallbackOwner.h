@@ -53,7 +53,7 @@ inline OwnerRef weakRefOf(const CallbackOwner* owner) {
 void releaseLater(std::shared_ptr<const void> object);
 void freeUnusedObjects(); // for the main loop: frees the objects that were passed to releaseLater()
 
-// A pointer to an object derived from Owner. Becomes null when the object ends.
+// A pointer to an object derived from CallbackOwner. Becomes null when the object ends.
 template <class T>
 class Weak {
 public:

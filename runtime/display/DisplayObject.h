@@ -127,8 +127,8 @@ protected:
     bool isClippedAway(Point local) const { return clip_ && !clip_->contains(local); }
     // Returns the smallest upright rectangle that contains the object after a transformation with `matrix`.
     virtual Rect transformedBounds(const Matrix& matrix) const;
-    virtual void
-    collectSubtree(std::vector<DisplayObjectPtr>& nodes); // appends the object and all its descendants, parents first
+    // Appends the object and all its descendants to `nodes`, parents first.
+    virtual void collectSubtree(std::vector<DisplayObjectPtr>& nodes);
 
 private:
     template <class T, class... Args>

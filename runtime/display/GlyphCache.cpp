@@ -164,8 +164,8 @@ struct LetterEdges {
 // - scale: factor for the font's size
 // - startX: where the letter starts within a pixel, for example 0.25
 std::optional<LetterEdges> measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double startX) {
-    const ink::CairoSurface unusedSurface(
-        cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs one, but draws nothing
+    // cairo needs a surface, but draws nothing.
+    const ink::CairoSurface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
     const ink::Context cr = contextWithFont(unusedSurface.get(), font, scale);
     cairo_text_extents_t extents; // `x_bearing` and `y_bearing` are the upper left corner
     cairo_glyph_extents(cr.get(), &letter, 1, &extents);

@@ -11,7 +11,7 @@ namespace rt::astc {
 struct Header {
     int blockWidth = 0, blockHeight = 0;
     int width = 0, height = 0;
-    std::string_view compressedPixels; // the compressed pixels; a view of the data that was passed to readHeader()
+    std::string_view compressedPixels; // a view of the data that was passed to readHeader()
 };
 
 std::optional<Header> readHeader(std::string_view file); // returns no value if the data is damaged

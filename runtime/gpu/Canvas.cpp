@@ -224,9 +224,9 @@ Canvas::~Canvas() {
     if (vertexBuffer_) glDeleteBuffers(1, &vertexBuffer_);
 }
 
-// Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a Pass). Then
-// compares this list with the last frame, and draws only those rectangles of the target in which something has changed. Returns
-// false if nothing was drawn.
+// Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a RenderPass).
+// Then compares this list with the last frame, and draws only those rectangles of the target in which something has changed.
+// Returns false if nothing was drawn.
 bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     // Record what `paint` draws. `paint` may release textures that the recorded draw calls still need, so delay the deletion of
@@ -264,8 +264,8 @@ void Canvas::drawRectangles(const std::vector<PixelBox>& rectangles, const Rende
     drawPasses(passes);
 }
 
-// Records everything that `paint` draws, and returns it as a list of draw calls (a Pass). Nothing is drawn yet. `state` contains
-// the position, alpha and clip rectangle with which painting starts.
+// Records everything that `paint` draws, and returns it as a list of draw calls (a RenderPass). Nothing is drawn yet. `state`
+// contains the position, alpha and clip rectangle with which painting starts.
 Canvas::RenderPass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
     RenderPass pass;
     pass.clip = state.clip;

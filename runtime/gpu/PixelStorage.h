@@ -13,8 +13,8 @@ class Gpu;
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::PixelStorage : std::enable_shared_from_this<Texture::PixelStorage> {
     struct RestoreCallback {
-        Bounds
-            textureBounds; // of the texture to restore; not the texture itself, because it would keep its storage alive forever
+        // The bounds of the texture to restore. Not the texture itself, because it would keep its storage alive forever.
+        Bounds textureBounds;
         std::function<void(const Texture&)> action;
     };
 

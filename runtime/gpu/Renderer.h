@@ -9,8 +9,8 @@ namespace rt {
 
 class Stage;
 
-// Draws the stage with OpenGL ES 3, in a window or off-screen. In Mode::None, nothing is drawn, and textures have a size but no
-// pixels.
+// Draws the stage with OpenGL ES 3, in a window or off-screen. In RenderMode::None, nothing is drawn, and textures have a size
+// but no pixels.
 class Renderer {
 public:
     enum class RenderMode { Window, Offscreen, None };
@@ -23,13 +23,13 @@ public:
     virtual Bitmap readPixels() = 0;              // of the framebuffer
     virtual void recreateGraphicsContext() = 0;   // for tests: replaces the graphics context and restores the textures
     virtual int maxTextureSize() const = 0;
-    virtual const Painter::FrameStatistics&
-    frameStatistics() const = 0; // numbers of draw calls, quads and filters in the last frame
+    // Returns the numbers of draw calls, quads and filters in the last frame.
+    virtual const Painter::FrameStatistics& frameStatistics() const = 0;
 };
 
-Renderer& renderer(); // draws nothing (Mode::None) until startRenderer() has succeeded
+Renderer& renderer(); // draws nothing (RenderMode::None) until startRenderer() has succeeded
 
-// Returns false and logs an error if there is no usable graphics context. `window` may be null in Mode::Offscreen.
+// Returns false and logs an error if there is no usable graphics context. `window` may be null in RenderMode::Offscreen.
 bool startRenderer(Renderer::RenderMode mode, SDL_Window* window = nullptr);
 void setGlAttributes(); // sets the OpenGL attributes for SDL; call it before creating the window
 void stopRenderer();

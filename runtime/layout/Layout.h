@@ -38,7 +38,7 @@ struct LayoutChild {
     std::string text;
     TextFormat format;
     std::vector<TextEffect> effects;
-    LayoutPtr layout; // the nested layout; null if `kind` is not Nested
+    LayoutPtr layout; // the nested layout; null if `kind` is not NestedLayout
     // Names and values of the element's data-* attributes. The names do not include "data-".
     std::vector<std::pair<std::string, std::string>> attributes;
 };

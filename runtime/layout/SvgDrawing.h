@@ -18,7 +18,7 @@ public:
     Drawing(const File& file, pugi::xml_node layout, int frame, Content content, PictureMode pictures);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
-    // Returns the drawing as an SVG document. Only allowed if the constructor was called with Pictures::None.
+    // Returns the drawing as an SVG document. Only allowed if the constructor was called with PictureMode::None.
     std::string svg() const;
 
     // A part of the drawing that would take too long to render in the game, because it has soft shadows or other SVG filters. The

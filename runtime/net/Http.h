@@ -62,7 +62,7 @@ public:
     }
     virtual void cancel(RequestId& id) = 0;             // also sets `id` to 0
     virtual bool hasPendingRequests() const = 0;        // true if a request is pending and its owner is still alive
-    virtual void setNetwork(NetworkAccess network) = 0; // Network::Off also makes pending requests fail
+    virtual void setNetwork(NetworkAccess network) = 0; // NetworkAccess::Off also makes pending requests fail
     void setOnline(bool on) { setNetwork(on ? NetworkAccess::All : NetworkAccess::Off); }
 };
 

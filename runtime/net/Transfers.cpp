@@ -90,8 +90,8 @@ struct Transfers::Transfer {
     double reportedBytes = 0;                                  // TransferProgress::received at the last progress message
     SteadyClock::time_point lastByteTime = SteadyClock::now(); // when a byte was last sent or received
     bool tooLarge = false, timedOut = false;
-    // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
-    // a DNS lookup.
+    // true if the URL leads to another machine although the network is set to NetworkAccess::Loopback. The transfer then fails
+    // without a DNS lookup.
     bool isNetworkDisabled = false;
     bool neverRetry = false;
     long sendCount = 0;                // how often the request was sent, including redirects; 0: there was no connection

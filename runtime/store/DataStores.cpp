@@ -46,8 +46,8 @@ private:
 
 constexpr const char* createTableSql =
     "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
-constexpr std::string_view repairedDatabaseFile =
-    "stores.db.rescued"; // file with all records that could be read from a damaged database
+// The file with all records that could be read from a damaged database.
+constexpr std::string_view repairedDatabaseFile = "stores.db.rescued";
 
 // The SQLite database with the saved records. SQLite first writes changes to a second file, the write-ahead log.
 class Database {
@@ -294,8 +294,8 @@ private:
     }
 
     sqlite3* handle_ = nullptr;
-    const char* fileSystemWithoutLocks_ =
-        nullptr; // how SQLite accesses files; null: with file locks; "unix-none": without file locks
+    // "unix-none" if SQLite must access files without file locks; null: it uses file locks.
+    const char* fileSystemWithoutLocks_ = nullptr;
     bool damaged_ = false, locked_ = false, wasRepaired_ = false, needsReload_ = false;
 };
 

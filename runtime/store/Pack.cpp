@@ -173,7 +173,8 @@ private:
     }
 
     std::string_view unreadBytes_;
-    std::vector<Value> listsAndRecords_; // all lists and records that were read so far; Kind::Reference refers to them by index
+    // All lists and records that were read so far. ValueKind::Reference refers to them by index.
+    std::vector<Value> listsAndRecords_;
     int recursionDepth_ = 0;
     bool damaged_ = false;
 };

@@ -19,8 +19,8 @@ public:
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
-    void trackEvent(StringRef userId, StringRef name, Options options = {},
-                    AcceptedCallback done = {}); // options: `value`, `level`
+    // Options: `value`, `level`.
+    void trackEvent(StringRef userId, StringRef name, Options options = {}, AcceptedCallback done = {});
     void trackPrf(const rt::Value& parameters);
     void trackPageRequest(StringRef userId); // sends at most two messages per run
     // Options: `uniqueTrackingTag`, `shortUniqueTrackingTag`.

@@ -2,8 +2,8 @@
 
 namespace hollyfen {
 
-// Installs the game's implementation of Shell. The folders base/, assets/ and toolkit/ call the rest of the game only through the
-// interface Shell.
+// Provides the game's implementation of GameApi. The folders base/, assets/ and toolkit/ call the rest of the game only through
+// the interface GameApi.
 class GameApiProvider {
 public:
     static void registerGameApi(); // must be called before anything is loaded or shown

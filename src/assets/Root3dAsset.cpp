@@ -21,8 +21,8 @@ namespace {
 
 constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
                                              Root3dAsset::ATLAS_HELPER};
-constexpr double lowResolutionScale = 0.5,
-                 lowResolutionMapScale = 0.68; // size of the pictures in the folder "SD", compared with "HD"
+// Size of the pictures in the folder "SD", compared with "HD".
+constexpr double lowResolutionScale = 0.5, lowResolutionMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> loadedAtlases;

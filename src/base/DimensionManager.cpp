@@ -140,8 +140,8 @@ RotationCheck tryToRotateScreen() {
 
 // Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
 void checkOrientation() {
-    const bool hasSystemAsked =
-        screenChangeListener->systemOrientOn; // the operating system asks when the player turns the device
+    // The operating system asks for a rotation when the player turns the device.
+    const bool hasSystemAsked = screenChangeListener->systemOrientOn;
     if (!hasSystemAsked) return;
 
     // If the screen must not rotate now, for example during an animation, the next call tries again.

@@ -47,9 +47,8 @@ public:
     // -- the player and the servers
 
     virtual int playerLevel() const { return 1; }
-    virtual std::string socialNetworkLanguage() const {
-        return {};
-    } // the player's language in the social network; empty for a guest
+    // Returns the player's language in the social network; empty for a guest.
+    virtual std::string socialNetworkLanguage() const { return {}; }
     virtual std::string languageFilesUrl() const { return {}; }
     virtual bool isOnline() const { return true; }
 

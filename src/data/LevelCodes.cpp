@@ -109,9 +109,9 @@ constexpr PieceInfo nonVegetablePieces[] = {
     {BallType::BOX_BAD, "bad box", ingredient | canCountMultipleTimes},
 };
 
-// A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
+// A variant of each of the six vegetables, such as a plain vegetable, an L bomb or a cherry bomb.
 struct VegetableVariant {
-    int codeOffset; // difference between the codes of this form and of the plain vegetable
+    int codeOffset; // difference between the codes of this variant and of the plain vegetable
     const char* name;
     int subtype;
     unsigned traits = 0;
@@ -138,7 +138,7 @@ std::vector<PieceInfo> listPieces() {
     // and that the player can match it with others.
     constexpr unsigned traitsOfAllVegetables = placeableAtStart | matchable;
 
-    // Add all six vegetables in each of their forms. For example, the second form is the L bomb.
+    // Add all variants of the six vegetables. For example, the second variant is the L bomb.
     std::vector<PieceInfo> pieces;
     for (const VegetableVariant& form : vegetableVariants)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
@@ -146,7 +146,7 @@ std::vector<PieceInfo> listPieces() {
                               .name = form.name,
                               .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
-                              // If the player must collect tomatoes, a tomato counts in each form, for example as an L bomb. The
+                              // If the player must collect tomatoes, each variant counts, for example a tomato as an L bomb. The
                               // only exception: a tomato with a bug counts as a bug.
                               .levelTargetCode = form.targetCodeOverride ? form.targetCodeOverride : vegetable,
                               .type = vegetable,

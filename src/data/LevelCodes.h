@@ -68,7 +68,7 @@ struct PieceInfo {
         INGREDIENT = 2,        // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
         COLLECTS_PIECES = 4,   // the piece collects vegetables that are matched beside it
         COVERS_FOUR_CELLS = 8, // the piece covers two by two cells
-        FITS_IN_BASKET = 16,   // a storage can collect the piece
+        FITS_IN_BASKET = 16,   // a basket, cauldron or pizza can collect the piece
         // If the piece is a target of the level, it can get an extra value and then counts as several pieces.
         CAN_COUNT_MULTIPLE_TIMES = 32,
         MATCHABLE = 64,       // the piece can be matched with pieces of the same type

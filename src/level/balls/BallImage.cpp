@@ -20,7 +20,7 @@ constexpr AtlasTextures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugPictures(
 constexpr double sandWormTextureScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugFrameRate = 18;
 
-// The name of a piece's texture, if this name differs from `PieceCode::name`.
+// The name of a piece's texture, if this name differs from `PieceInfo::name`.
 struct PieceTextureName {
     int type;
     const char* name;

@@ -160,8 +160,8 @@ private:
     std::shared_ptr<Booster> selectedBooster_; // null: none
     std::shared_ptr<BoosterCursor> cursor_;
     BubbleCell* boosterTarget_ = nullptr; // the cell that the player has chosen; null: none
-    std::unique_ptr<rt::CallbackOwner>
-        aimingListenerOwner_;        // owner of all timers and listeners that are needed while a booster is selected
+    // Owner of all timers and listeners that are needed while a booster is selected.
+    std::unique_ptr<rt::CallbackOwner> aimingListenerOwner_;
     bool isAiming_ = false;          // true from the beginning to the end of a touch, while a booster is selected
     bool wasJustBought_ = false;     // true from the purchase of a booster until its use; only written to the log
     double buttonsMovedTime_ = -1e9; // time at which the booster buttons moved last, in milliseconds

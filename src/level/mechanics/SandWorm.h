@@ -55,8 +55,8 @@ private:
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its victim; 3: it eats the victim; 4: it leaves a hole
     BubbleCell* victimCell_ = nullptr;
-    std::vector<SquareArea>
-        squaresAroundVictim_; // for each of the phases 0 to 2, the area of the field in which the worm circles
+    // For each of the phases 0 to 2: the area of the field in which the worm circles.
+    std::vector<SquareArea> squaresAroundVictim_;
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<UndergroundWorm> undergroundWorm_;
 };

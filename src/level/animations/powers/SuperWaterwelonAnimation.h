@@ -21,7 +21,7 @@ public:
 private:
     struct PulledPiece {
         BallPtr piece;
-        rt::SpritePtr anchor; // an invisible child of the whirl; the piece follows the guide
+        rt::SpritePtr anchor; // an invisible child of the whirl; the piece follows this object
     };
     void pullInPieces();
     void explode();
