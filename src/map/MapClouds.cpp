@@ -32,7 +32,7 @@ void MapClouds::onCreated() {
     setTouchable(false);
     setPivot(pictureWidth / 2, 0);                 // the middle of the upper edge
     setScale(cloudEnlargement * scaleOfLocations); // `cloudEnlargement` is slightly more than 1
-    centreAndSway();                               // moves the clouds to the middle of the screen, and lets them sway
+    centreAndSway();
 }
 
 // Moves the clouds in steps of a quarter of a pixel. Each movement redraws a third of the

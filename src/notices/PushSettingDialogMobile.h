@@ -22,8 +22,8 @@ private:
     };
     void updateNotificationSwitches();
 
-    std::vector<NotificationSwitch>
-        notificationSwitches_; // one switch for each row; the last switch is for all notifications together
+    // One switch for each row. The last switch is for all notifications together.
+    std::vector<NotificationSwitch> notificationSwitches_;
 };
 
 } // namespace hollyfen

@@ -103,7 +103,7 @@ void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& conditio
         const bool hasFoundEntry = !hasQuestEnded && condition.markLevelAsWon(level);
         if (!hasFoundEntry) return;
 
-        addOneToProgress(quest, condition); // adds 1 to the quest's progress
+        addOneToProgress(quest, condition);
     }
 }
 

@@ -94,8 +94,8 @@ struct Connection::BoosterUse {
     }
     // The next command uploads the save, which no longer contains the booster.
     void removeBoosterLater() const {
-        uploadSaveWithNextCommand(
-            socialNetwork); // before `markBoosterAsRemoved`, because it stores which boosters the server still has
+        // This call must be first, because it stores which boosters the server still has.
+        uploadSaveWithNextCommand(socialNetwork);
         markBoosterAsRemoved();
     }
 

@@ -53,7 +53,7 @@ struct Connection::GuestSaveUpload {
     void onFailed() const;
 
     // Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
-    // The guest's save contains `PlayerDataOnServer` only in this case.
+    // The guest's save contains the member `known_to_server` only in this case.
     static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(PlayerDataOnServer::readFrom(guestSave)); }
     // From now on, `mayLackServerChanges` returns false.
     static void markAsSafeToUpload(rt::Value guestSave) { PlayerDataOnServer::removeServerDataFrom(guestSave); }

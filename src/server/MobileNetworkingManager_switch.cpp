@@ -565,8 +565,8 @@ void MobileNetworkingManager::logInToGameServer() {
 // Lets the player continue as soon as the login to the game server has ended. The event AUTH_OK reports this end.
 void MobileNetworkingManager::listenForLoginEnd() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loadingCallbackOwner.get(), [] {
-        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK,
-                                            loadingCallbackOwner.get()); // a repeated login needs no unlocking
+        // Stop listening, because a repeated login needs no unlocking.
+        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loadingCallbackOwner.get());
         unlockGame();
     });
 }

@@ -85,7 +85,8 @@ private:
     // Returns a copy of this object after `change` has changed each version.
     PlayerDataOnServer copyWithChanges(const std::function<void(rt::Value version)>& change) const;
 
-    // The server's data. After a lost answer: all possible versions of the data, oldest first.
+    // The server's data. After a lost answer, the game can only guess this data, so the list contains all possible
+    // versions, oldest first.
     rt::Value::Items serverDataGuesses_;
 };
 

@@ -50,7 +50,7 @@ private:
     // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means
     // that the player has logged in again.
     std::weak_ptr<SocApiUser> lastPlayerProfile_;
-    std::map<std::string, HelpedFriend> helpedFriends_;     // the key is the friend's id
+    std::map<std::string, HelpedFriend> helpedFriends_;     // the friends whom the player helps; the key is the id
     std::optional<rt::CallbackOwner> pauseBetweenRequests_; // exists while updateStuckList() must not send a new request
 };
 

@@ -34,8 +34,8 @@ namespace {
 constexpr double fadeInSeconds = 0.3, fadeOutSeconds = 0.4;
 constexpr int framesUntilTapCounts = 15; // delay in units of 1/30 s until a tap can close a new step
 constexpr double cellMargin = 3;         // margin around a highlighted cell, in the coordinates of the field
-constexpr double movementTolerance =
-    2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
+// The overlay is redrawn only if a highlighted object has moved farther than this distance.
+constexpr double movementTolerance = 2;
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};

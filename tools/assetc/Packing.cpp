@@ -8,7 +8,7 @@ namespace assetc {
 
 namespace {
 
-// The lower edge of the area that is already filled with cells. The edge consists of horizontal steps, listed from left to right.
+// The lower edge of the area that is already filled with cells. The edge consists of horizontal segments, from left to right.
 class Skyline {
 public:
     explicit Skyline(int width) : cellBottoms_{{0, 0, width}} {}
@@ -40,8 +40,8 @@ private:
         int x, y, width;
     };
 
-    // Returns false if a cell with this width is too wide to begin at the left edge of the step `first`. Otherwise, sets `top` to
-    // the highest possible position of the cell, and `waste` to the number of pixels above the cell that would stay empty.
+    // Returns false if a cell with this width is too wide to begin at the left end of the segment `first`. Otherwise, sets `top`
+    // to the highest possible position of the cell, and `waste` to the number of pixels above the cell that would stay empty.
     bool fits(std::size_t first, int width, int& top, int& waste) const {
         const int right = cellBottoms_[first].x + width;
         if (right > cellBottoms_.back().x + cellBottoms_.back().width) return false;
@@ -52,7 +52,7 @@ private:
         return true;
     }
 
-    // Adds a step below the new cell, whose left edge is at the step `at`. Removes or shortens the steps that the cell covers.
+    // Adds a segment below the new cell, which begins at the segment `at`. Removes or shortens the segments that the cell covers.
     void addCellBottom(const AtlasCell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;

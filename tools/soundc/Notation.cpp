@@ -24,7 +24,7 @@ struct Line {
     std::string fileAndLine;     // name of the file and number of the line, as in "map.txt:3"
     StringList wordsBeforeColon; // the words before the colon
     std::string notes;           // the text after the colon
-    bool hasColon = false;       // true if the line contains a colon
+    bool hasColon = false;
 };
 
 struct NumberSetting {

@@ -196,7 +196,7 @@ void LevelFailedLastChanceDialog::onAskFriend() {
     const auto onFailed = [this](const Ids&) { onRequestFailed(); };
     const auto onCancelled = [this](const Ids&) { onRequestCancelled(); };
 
-    // Send the request. For some friends, Facebook needs a special token instead of the friend's id.
+    // Send the request. Facebook does not tell the game the real id of some friends, but only an id for invitations.
     const std::string& recipient = friendToAsk_->isRealIdUnknown ? friendToAsk_->inviteId : friendToAsk_->network_id;
     const std::string message = LangManager::get(FriendsHelper::randomMessageKey());
     PellSocApi::api->sendRequest(message, {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});

@@ -104,7 +104,7 @@ bool SandWorm::canEat(int type, int) {
 void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the worm's pictures
 
-    // The trail is the soil that the worm throws up. The player sees only this soil, not the worm itself.
+    // The player does not see the worm under the ground, but only the soil that it throws up.
     undergroundWorm_ = rt::make<UndergroundWorm>();
 
     // A moment later, show the soil in front of the pieces, and choose the first vegetable that the worm will eat.

@@ -55,7 +55,7 @@ private:
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its victim; 3: it eats the victim; 4: it leaves a hole
     BubbleCell* victimCell_ = nullptr;
-    // For each of the phases 0 to 2: the area of the field in which the worm circles.
+    // The area of the field in which the worm circles, for each of the phases 0 to 2.
     std::vector<SquareArea> squaresAroundVictim_;
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<UndergroundWorm> undergroundWorm_;

@@ -179,7 +179,7 @@ void InAppPurchaseManger::askStoreForUnfinishedOrders(int waitsLeft) {
     restoreTransactions();
 }
 
-// Returns the reason why the running order must not be sent to the store, or null if there is none.
+// Returns the reason why the current order must not be sent to the store, or null if there is none.
 const char* InAppPurchaseManger::problemWithPurchase() const {
     const std::string product = Product::nameOf(currentPurchase_->productId);
     if (!currentPurchase_->buyer.isCurrentPlayer()) return "another player has logged in";

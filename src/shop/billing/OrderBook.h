@@ -29,9 +29,9 @@ public:
         std::string productId;
         rt::Value previousEntry; // absent: there was none
 
-        // Must be called if the order could not be sent to the store. Restores the replaced entry.
+        // Must be called if the order could not be sent to the store. Restores the previous entry.
         void remove() const;
-        // Must be called if the store reports that the order was cancelled or has failed. Restores the replaced entry if its
+        // Must be called if the store reports that the order was cancelled or has failed. Restores the previous entry if its
         // order is unfinished.
         void markDeclined() const;
     };

@@ -56,7 +56,7 @@ void inviteOnFacebook(SocApiUsers friends) {
     const auto endOfGroup = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
     const SocApiUsers group(friends.begin(), endOfGroup), rest(endOfGroup, friends.end());
 
-    // Facebook identifies some friends by a token instead of an id.
+    // Facebook does not tell the game the real id of some friends, but only an id for invitations.
     UserIds addresses;
     for (const SocApiUserPtr& user : group) addresses.push_back(user->isRealIdUnknown ? user->inviteId : user->network_id);
 

@@ -69,8 +69,8 @@ void ApiRequestQueue::cancelAll() {
 void ApiRequestQueue::sendNextRequest() {
     if (isPaused_ || isRequestRunning() || requests_.empty()) return;
 
-    // Send nothing to an address without HTTPS. Instead, end the call with an error. Use a timer for this, because callers expect
-    // the result only after this function has returned.
+    // Send nothing to an address without HTTPS. Instead, end the request with an error. Use a timer for this, because callers
+    // expect the result only after this function has returned.
     const std::string url = requests_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
         errorReportTimer_ = rt::timers().afterMilliseconds(
@@ -87,7 +87,7 @@ void ApiRequestQueue::sendNextRequest() {
 void ApiRequestQueue::finishRequestAndSendNext(const ApiAnswer& answer) {
     const AnswerCallback done = std::move(requests_.front().done);
     requests_.pop_front();
-    runningRequest_ = errorReportTimer_ = 0; // no call is running now
+    runningRequest_ = errorReportTimer_ = 0; // no request is running now
     if (answer.kind != ApiAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.errorText());
     rt::runGuarded("answer of the social network", [&] { done(answer); });
     sendNextRequest();

@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// The result of a call to the API of a social network.
+// The result of a request to the API of a social network.
 struct ApiAnswer {
     enum AnswerKind {
         Good,        // the response is JSON; it may still contain an error code of the social network
@@ -30,7 +30,7 @@ private:
     rt::Value errorRecord() const;
 };
 
-// A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated.
+// A queue for the API requests to VK, OK and Mail.ru. The requests are sent one after another and never repeated.
 // Each callback is called exactly once, after add() has returned.
 class ApiRequestQueue : public rt::CallbackOwner {
 public:
@@ -38,12 +38,12 @@ public:
 
     static ApiRequestQueue& instance();
 
-    // `makeUrl` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
+    // `makeUrl` returns the URL of the request. It is called just before the request is sent, so that the URL contains the latest
     // token.
     void add(std::function<std::string()> makeUrl, AnswerCallback done);
-    void pause() { isPaused_ = true; } // sends no further calls until resume()
+    void pause() { isPaused_ = true; } // sends no further requests until resume()
     void resume();
-    void cancelAll(); // cancels all calls, including the running call; each callback gets a ApiAnswer of the kind NoAnswer
+    void cancelAll(); // also cancels the running request; each callback gets an ApiAnswer of the kind NoAnswer
 
 private:
     struct Request {
@@ -56,7 +56,7 @@ private:
 
     std::deque<Request> requests_;
     // `runningRequest_`: id of the running HTTP request; 0: none
-    // `errorReportTimer_`: id of the timer that ends a call with an error, because its address is not HTTPS; 0: none
+    // `errorReportTimer_`: id of the timer that ends a request with an error, because its address is not HTTPS; 0: none
     std::uint64_t runningRequest_ = 0, errorReportTimer_ = 0;
     bool isPaused_ = false;
 };

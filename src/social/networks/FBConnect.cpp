@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int maxProfileAttempts = 4;
-constexpr double dimmedMilliseconds = 5000; // milliseconds
+constexpr double dimmedMilliseconds = 5000;
 constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
                                        FacebookModule::LOGIN_FAILED};
 

@@ -55,13 +55,13 @@ SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].
 
 // Creates a user from the profile of a friend who does not play the game yet, but can be invited.
 SocApiUserPtr readInvitableFriend(const Value& profile) {
-    // Facebook does not send the friend's real id, but a token. The game needs this token to invite the friend.
+    // Facebook does not send the friend's real id, but an id that can only be used to invite the friend.
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
     user->inviteId = profile["id"].text();
     user->isRealIdUnknown = true;
 
-    // The token is different each time. The game needs an id that stays the same, so use a checksum of the friend's name.
+    // This id is different each time. The game needs an id that stays the same, so use a checksum of the friend's name.
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
 

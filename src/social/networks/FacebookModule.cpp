@@ -143,8 +143,8 @@ void FacebookModule::addRequest(const std::string& name, Request request) {
 void FacebookModule::sendNextRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
-    const bool waitsForPlayer =
-        request.functionName != graphApiRequestName && request.functionName != permissionRefreshName; // no time limit
+    // Dialogs wait for the player, so they have no time limit.
+    const bool waitsForPlayer = request.functionName != graphApiRequestName && request.functionName != permissionRefreshName;
     if (!waitsForPlayer) startTimeout(name, responseTimeout);
     module_->call(std::string(request.functionName), Value(request.arguments));
 }

@@ -42,8 +42,8 @@ public:
 
     using UserIds = std::vector<std::string>;
     enum class Outcome { Finished, Canceled, Failed };
-    using DialogCallback =
-        OwnedCallback<Outcome, const UserIds&>; // `UserIds`: the users who have received the request; empty for a post
+    // `UserIds`: the users who have received the request; empty for a post.
+    using DialogCallback = OwnedCallback<Outcome, const UserIds&>;
     struct Story {
         std::string name, caption, message, description, link, picture;
     };

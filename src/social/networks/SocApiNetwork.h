@@ -49,8 +49,8 @@ public:
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 
-    void
-    trackInvitation(const UserIds& invited) const; // reports to the analytics service that the player has invited these friends
+    // Reports to the analytics service that the player has invited these friends.
+    void trackInvitation(const UserIds& invited) const;
 
     // Adds the signature `sig`, which proves to the game server that the record comes from the game.
     void sigIt(rt::Value params) const;
@@ -68,7 +68,7 @@ protected:
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
     static std::string wallPostPictureUrl(const WallPostImageType* image, const char* ending, const std::string& folder = {});
-    static std::string commaSeparated(const UserIds& ids); // separated by commas
+    static std::string commaSeparated(const UserIds& ids);
 
 private:
     bool isOrderOpen_ = false;

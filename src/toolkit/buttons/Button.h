@@ -64,7 +64,7 @@ protected:
     bool isDraggedFar(const rt::Touch& touch) const;
 
     double normalWidth = 0, normalHeight = 0; // size of the button while it is not animated
-    rt::SpritePtr animatedContent;            // contains the picture and the children; animations move only the holder
+    rt::SpritePtr animatedContent;            // contains the picture and the children; animations move only this object
     rt::Point pressPoint;                     // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 

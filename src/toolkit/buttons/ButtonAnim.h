@@ -12,7 +12,7 @@ public:
     bool tweenIsActive = true;  // true if the idle animation runs whenever the button is not pressed
     bool tweenIsAllowed = true; // false: tweenStart() does nothing
     void tweenStart();          // starts the idle animation
-    void tweenStop();           // stops the idle animation and shows its first pose
+    void tweenStop();           // stops the idle animation and gives the button its wide shape
     void setDisabled(bool isDisabled) override;
 
 protected:
@@ -21,7 +21,7 @@ protected:
     void aniUp(bool isClicked) override;
 
 private:
-    // The idle animation moves `animatedContent` from the wide pose to the tall pose and back.
+    // The idle animation moves `animatedContent` from the wide shape to the tall shape and back.
     struct ButtonShape {
         double scaleX = 1, scaleY = 1;
         rt::Point position;
@@ -29,7 +29,7 @@ private:
     void makeButtonWide();
     ButtonShape tallButtonShape(double wideWidth, double wideHeight) const;
     ButtonShape wideButtonShape_;
-    double stretchX_ = 0, stretchY_ = 0; // how much the scales of both poses differ from 1
+    double stretchX_ = 0, stretchY_ = 0; // how much the scales of both shapes differ from 1
 };
 
 } // namespace hollyfen

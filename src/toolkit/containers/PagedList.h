@@ -53,7 +53,7 @@ private:
     double snapPosition() const;
 
     double scrollPosition_ = 0;
-    rt::DisplayObjectPtr invisibleBackground_; // invisible background, which makes the gaps between the items touchable
+    rt::DisplayObjectPtr invisibleBackground_; // makes the gaps between the items touchable
     // How far the current touch has dragged the list, in screen pixels, but at most MAX_TAP_MOVEMENT. Positive if the list
     // scrolls towards its end, negative if it scrolls towards its beginning.
     double draggedDistance_ = 0;

@@ -34,8 +34,8 @@ void AnimatedSprite::onComplete() {
 void AnimatedSprite::replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayObjectPtr display) {
     rt::DisplayObject* const current = armature.bonePicture(bone);
     if (current && current == display.get()) return;
-    const rt::DisplayObjectPtr oldPicture =
-        current ? current->sharedPointer() : nullptr; // keeps the old picture until it is disposed
+    // Keep the old picture until it is disposed.
+    const rt::DisplayObjectPtr oldPicture = current ? current->sharedPointer() : nullptr;
     armature.setBonePicture(bone, std::move(display));
     if (oldPicture) oldPicture->dispose();
 }

@@ -14,8 +14,8 @@ public:
     void setState(const std::string& state); // plays the animation `state`, unless it is already the current state
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
-    void reskinBone(std::string_view boneName,
-                    rt::DisplayObjectPtr skin); // replaces the bone's picture and disposes the old picture
+    // Replaces the bone's picture and disposes the old picture.
+    void reskinBone(std::string_view boneName, rt::DisplayObjectPtr skin);
     static void reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayObjectPtr skin);
     void destruct();
 
