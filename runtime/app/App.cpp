@@ -64,7 +64,7 @@ constexpr int idleFrameInterval = 6;
 void deliverResultsUntil(RealClock::time_point deadline) {
     steps::beginStep(0);
     for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < deadline; now = RealClock::now()) {
-        mailbox::awaitNextMessage(RealSeconds(deadline - now).count());
+        mailbox::awaitNextResult(RealSeconds(deadline - now).count());
         mailbox::deliverMessages();
     }
     steps::endStep();
@@ -82,7 +82,7 @@ void waitForStepAt(RealClock::time_point nextStep) {
 void deliverAllResults() {
     steps::beginStep(0);
     while (mailbox::hasPendingMessages()) {
-        mailbox::awaitAllExpectedMessages();
+        mailbox::awaitAllResults();
         mailbox::deliverMessages(); // the callbacks may start new requests
     }
     steps::endStep();

@@ -17,7 +17,7 @@ std::condition_variable resultArrived;
 std::vector<std::function<void()>> messages;
 int expectedResultCount = 0;
 // True if `messages` contains a function from postResultCallback(). Functions from post() do not count, because most of them
-// only deliver progress or log messages. awaitNextMessage() does not wait for these messages.
+// only deliver progress or log messages. awaitNextResult() does not wait for these messages.
 bool hasPostedResult = false;
 
 std::vector<std::function<void()>> takeAllMessages() {
@@ -28,7 +28,7 @@ std::vector<std::function<void()>> takeAllMessages() {
 
 } // namespace
 
-void expectMessage() {
+void expectResult() {
     const std::lock_guard lock(mutex);
     ++expectedResultCount;
 }
@@ -51,12 +51,12 @@ bool hasPendingMessages() {
     return expectedResultCount > 0 || !messages.empty();
 }
 
-void awaitAllExpectedMessages() {
+void awaitAllResults() {
     std::unique_lock lock(mutex);
     resultArrived.wait(lock, [] { return expectedResultCount == 0; });
 }
 
-void awaitNextMessage(double realSeconds) {
+void awaitNextResult(double realSeconds) {
     std::unique_lock lock(mutex);
     resultArrived.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasPostedResult; });
 }

@@ -87,7 +87,7 @@ void moveAwayFromLowerParts(const LetterPart& part, std::span<const LetterPart> 
 
 // Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
 // the narrow gap between the stem and the dot of an "i". So this function first moves the dot up.
-void widenGapBelowAccent(cairo_t* cr, double boldStroke) {
+void widenGapBelowLetterDot(cairo_t* cr, double boldStroke) {
     // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
@@ -202,7 +202,7 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
     // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);
     // In a bold "i", the line would fill the gap below the dot. So move the dot up.
-    if (stroke.boldWidth > 0) widenGapBelowAccent(cr, stroke.boldWidth);
+    if (stroke.boldWidth > 0) widenGapBelowLetterDot(cr, stroke.boldWidth);
 
     // Draw the line along the edge.
     if (stroke.width > 0) {

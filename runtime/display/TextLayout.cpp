@@ -362,7 +362,7 @@ Margins marginsOfLetters(double boldStroke, double scale) {
 }
 
 // Returns how far an effect extends beyond the letters and all earlier effects, without the offset of a shadow.
-Point blurMargin(const TextEffect& effect, double scale) {
+Point effectMargin(const TextEffect& effect, double scale) {
     const bool isOutline = effect.kind == TextEffect::Kind::Outline;
     if (isOutline) return {effect.blurX, effect.blurX}; // blurX is the width of the outline
     constexpr double blurReach = 1.25;                  // a blur extends slightly further than blurX and blurY
@@ -374,7 +374,7 @@ Point blurMargin(const TextEffect& effect, double scale) {
 // moved to the right, it needs more space there, and less space on the left.
 Margins marginsOfEffect(const TextEffect& effect, double scale) {
     if (effect.onlyInsideShape) return {}; // stays inside the letters
-    const Point reach = blurMargin(effect, scale), offset = offsetOf(effect);
+    const Point reach = effectMargin(effect, scale), offset = offsetOf(effect);
     return {.left = std::max(0.0, reach.x - offset.x),
             .top = std::max(0.0, reach.y - offset.y),
             .right = std::max(0.0, reach.x + offset.x),

@@ -92,7 +92,7 @@ struct Transfers::Transfer {
     bool tooLarge = false, timedOut = false;
     // true if the URL leads to another machine although the network is set to NetworkAccess::Loopback. The transfer then fails
     // without a DNS lookup.
-    bool isNetworkDisabled = false;
+    bool isBlockedByNetworkSetting = false;
     bool neverRetry = false;
     long sendCount = 0;                // how often the request was sent, including redirects; 0: there was no connection
     char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; may contain the password for a proxy
@@ -137,7 +137,7 @@ struct Transfers::Transfer {
         }
         if (isLocalServer || start.loopbackOnly) setOption(CURLOPT_PROXY, ""); // do not use a proxy
         if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackSocket);
-        isNetworkDisabled = start.loopbackOnly && !isLocalServer && !startsWithIgnoringCase(url, "file:");
+        isBlockedByNetworkSetting = start.loopbackOnly && !isLocalServer && !startsWithIgnoringCase(url, "file:");
         setContent();
         setHeaders();
     }
@@ -275,7 +275,7 @@ Transfers::~Transfers() {
 }
 
 void Transfers::start(RequestId id, HttpRequest request, bool loopbackOnly) {
-    mailbox::expectMessage();
+    mailbox::expectResult();
     {
         const std::lock_guard lock(mutex_);
         newTransfers_.push_back({id, std::move(request), loopbackOnly});
@@ -328,7 +328,7 @@ bool Transfers::startAndCancelTransfers() {
         const RequestId id = newTransfer.id;
         std::unique_ptr<Transfer>& transfer = transfers_[id];
         transfer = std::make_unique<Transfer>(std::move(newTransfer), listener_);
-        if (transfer->isNetworkDisabled)
+        if (transfer->isBlockedByNetworkSetting)
             finish(*transfer, CURLE_COULDNT_CONNECT);
         else
             curl_multi_add_handle(curlMulti_, transfer->curlHandle);

@@ -98,7 +98,7 @@ public:
     ~BackgroundWriter() { stop(); }
 
     void add(std::string file, std::string data, Files::Sync sync, DoneCallback done) {
-        mailbox::expectMessage();
+        mailbox::expectResult();
         const std::lock_guard lock(mutex_);
         if (!thread_.joinable()) thread_ = std::thread([this] { runThread(); });
         jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});

@@ -15,7 +15,7 @@ public:
     static constexpr const char* SCREEN_CLOSED = "screen_left";
 
     static GameApi& get() { return *currentGameApi(); }
-    static void setImplementation(GameApi& shell) { currentGameApi() = &shell; } // `shell` must never be destroyed
+    static void setImplementation(GameApi& api) { currentGameApi() = &api; } // `api` must never be destroyed
     virtual ~GameApi() = default;
 
     // -- screens
@@ -60,9 +60,9 @@ public:
 
 private:
     static GameApi*& currentGameApi() {
-        static GameApi* const defaultShell = new GameApi; // never destroyed, because a window may outlive all static objects
-        static GameApi* shell = defaultShell;
-        return shell;
+        static GameApi* const defaultApi = new GameApi; // never destroyed, because a window may outlive all static objects
+        static GameApi* api = defaultApi;
+        return api;
     }
 
     rt::EventDispatcher defaultDispatcher_;

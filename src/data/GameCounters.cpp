@@ -34,7 +34,7 @@ void GameCounters::addToCounter(std::string_view kind, int amount, int type) {
     counts[key] += amount;
 }
 
-void GameCounters::postCountsToFacebook() {
+void GameCounters::postBoosterCountsToFacebook() {
     constexpr std::string_view prefix = USE_BOOSTER;
     for (const auto& [key, count] : counts) {
         if (!key.starts_with(prefix)) continue;

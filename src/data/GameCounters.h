@@ -14,7 +14,7 @@ public:
 
     // `kind`: BALL for collected pieces, or USE_BOOSTER. `type`: type of the piece, or id of the booster.
     static void addToCounter(std::string_view kind, int amount = 1, int type = -1);
-    static void postCountsToFacebook(); // posts in the social network how often the player has used each booster
+    static void postBoosterCountsToFacebook(); // posts in the social network how often the player has used each booster
 };
 
 } // namespace hollyfen

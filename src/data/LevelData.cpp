@@ -276,7 +276,7 @@ void readScreenCornersOfCook(const LevelReader& read, LevelData& level) {
 
 // Reads the lesson at the beginning of the level. The lesson explains something new to the player, in up to four steps.
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
-    for (std::size_t i = 0; i < LevelData::TUTORIAL_STEP_COUNT; ++i) {
+    for (std::size_t i = 0; i < LevelData::MAX_LESSON_STEPS; ++i) {
         const std::size_t stepNumber = i + 1;
 
         // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the

@@ -14,7 +14,7 @@ namespace hollyfen {
 
 // The data of a level from the level file. Invalid entries are reported and left out, so that the level can still be played.
 struct LevelData {
-    static constexpr int TUTORIAL_STEP_COUNT = 4;
+    static constexpr int MAX_LESSON_STEPS = 4;
 
     using TileMap = std::vector<std::vector<int>>; // 8 rows, each with 8 codes
     // Tells how often a kind of piece falls into the field. A piece with a higher weight appears more often.
@@ -79,13 +79,13 @@ struct LevelData {
     std::optional<TileMap> keyMap, crysMap;
     // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
     // lesson.
-    std::array<std::optional<TileMap>, TUTORIAL_STEP_COUNT> lessonHighlightMaps;
-    std::array<std::optional<std::string>, TUTORIAL_STEP_COUNT> lessonTexts;
+    std::array<std::optional<TileMap>, MAX_LESSON_STEPS> lessonHighlightMaps;
+    std::array<std::optional<std::string>, MAX_LESSON_STEPS> lessonTexts;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
-    std::array<std::vector<std::string>, TUTORIAL_STEP_COUNT> helper_elementsGUI;
+    std::array<std::vector<std::string>, MAX_LESSON_STEPS> helper_elementsGUI;
     // For each step of the lesson: number of the screen corner (1 to 4) in which a cook stands and explains the step. 0: the game
     // chooses the corner.
-    std::array<int, TUTORIAL_STEP_COUNT> helper_cat{};
+    std::array<int, MAX_LESSON_STEPS> helper_cat{};
     std::vector<PieceStorage> baskets, pizzas; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;

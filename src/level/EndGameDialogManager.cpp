@@ -345,7 +345,7 @@ int priorityOfPassedFriend(const SocApiUser& user) {
 
 void announceLevelEnd() {
     if (PellSocApi::isFb())
-        GameCounters::postCountsToFacebook(); // posts how often the player has used each booster
+        GameCounters::postBoosterCountsToFacebook(); // posts how often the player has used each booster
     else
         SoundManager::playSound(MSound::ZOOM_IN);
 }

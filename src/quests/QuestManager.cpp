@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 using Storage = QuestMobileLocalStorage;
-using Message = Storage::MessageKey;
+using MessageKey = Storage::MessageKey;
 
 // Maximum number of rounds in checkQuestProgress(). Two rounds are usually enough, but a wrongly configured condition could cause
 // an endless loop.
@@ -293,8 +293,8 @@ void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
 }
 
 void QuestManager::saveQuestState(const char* action, const QuestItem& quest) {
-    saveQuestChange(
-        rt::Value::record({{Message::ACTION, action}, {Message::QUEST_ID, quest.quest_id}, {Message::STATE, quest.state()}}));
+    saveQuestChange(rt::Value::record(
+        {{MessageKey::ACTION, action}, {MessageKey::QUEST_ID, quest.quest_id}, {MessageKey::STATE, quest.state()}}));
 }
 
 void QuestManager::saveQuestChange(const rt::Value& message) {

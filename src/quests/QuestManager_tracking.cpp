@@ -10,20 +10,20 @@
 namespace hollyfen {
 namespace {
 
-using Message = QuestMobileLocalStorage::MessageKey;
+using MessageKey = QuestMobileLocalStorage::MessageKey;
 
 // Creates a message that reports progress for all active quests that count the event `key`.
 rt::Value progressMessage(std::string_view key, int value, int itemId) {
     rt::Value message = rt::Value::record(
-        {{Message::ACTION, QuestMobileLocalStorage::UPDATE}, {Message::COUNTED_EVENT, key}, {Message::VALUE, value}});
-    if (itemId != -1) message.set(Message::ITEM_ID, itemId);
+        {{MessageKey::ACTION, QuestMobileLocalStorage::UPDATE}, {MessageKey::COUNTED_EVENT, key}, {MessageKey::VALUE, value}});
+    if (itemId != -1) message.set(MessageKey::ITEM_ID, itemId);
     return message;
 }
 
 // Creates a message that reports progress for a single quest.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
-    message.set(Message::QUEST_ID, quest.quest_id);
+    message.set(MessageKey::QUEST_ID, quest.quest_id);
     return message;
 }
 
@@ -110,7 +110,7 @@ void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& conditio
 void QuestManager::addOneToProgress(const QuestItem& quest, QuestConditionItem& condition) {
     // Create the message first, because setProgress() may complete and destroy the quest.
     rt::Value message = progressMessage(quest, condition, 1);
-    message.set(Message::LEVELS, fmt::format("{}", fmt::join(condition.levels_required, ",")));
+    message.set(MessageKey::LEVELS, fmt::format("{}", fmt::join(condition.levels_required, ",")));
     condition.setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition.progress(), 1));
     saveQuestChange(message);
 }

@@ -138,20 +138,20 @@ const std::string& Connection::commandServerUrl() {
     return MOBILE_BACKEND;
 }
 
-std::string Connection::joinIds(const UserIds& ids) {
+std::string Connection::joinIds(const IdList& ids) {
     std::string list;
     for (const std::string& id : ids) list += (list.empty() ? "" : ",") + id;
     return list;
 }
 
-void Connection::addLock(const UserIds& friendIds, int requestType) {
+void Connection::addLock(const IdList& friendIds, int requestType) {
     for (const std::string& id : friendIds) {
         FriendsLock::instance().addToLock(id, requestType);
         sendCommand(COMMAND_ADD_LOCK, rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
     }
 }
 
-void Connection::sendFriendsRequests(const UserIds& friendIds, int requestType, const std::string& message) {
+void Connection::sendFriendsRequests(const IdList& friendIds, int requestType, const std::string& message) {
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));

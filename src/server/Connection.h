@@ -30,7 +30,7 @@ class QuestMobileLocalStorage;
 // usually calls the function immediately.
 class Connection : public ServerCommands {
 public:
-    using UserIds = std::vector<std::string>;
+    using IdList = std::vector<std::string>;
 
     // While a SaveTransaction object exists, changes to saves stay in memory. When the last SaveTransaction object is destroyed,
     // all changes are written to disk in one step.
@@ -99,8 +99,8 @@ public:
 
     static void setIDs(rt::Value record); // adds the device's ids to `record`
     static std::string getUserID();
-    static void addLock(const UserIds& friendIds, int requestType);
-    static void sendFriendsRequests(const UserIds& friendIds, int requestType, const std::string& message);
+    static void addLock(const IdList& friendIds, int requestType);
+    static void sendFriendsRequests(const IdList& friendIds, int requestType, const std::string& message);
 
     // -- Connection_answer.cpp
 
@@ -255,9 +255,9 @@ public:
     // -- Connection_friends.cpp
 
     // Sends a request to friends, for example for a life. `onOk` is called only if the game server has answered.
-    static void sendRequestsToFriends(const UserIds& ids, int requestType, int value, OwnedCallback<const UserIds&> onOk = {});
-    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const UserIds&> onOk = {});
-    static void finalizeSendRequestsToFriends(const UserIds& ids, const std::string& messageKey, int requestType, int value,
+    static void sendRequestsToFriends(const IdList& ids, int requestType, int value, OwnedCallback<const IdList&> onOk = {});
+    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const IdList&> onOk = {});
+    static void finalizeSendRequestsToFriends(const IdList& ids, const std::string& messageKey, int requestType, int value,
                                               OwnedCallback<> onAnswered = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
@@ -269,7 +269,7 @@ public:
     static void useViralHelp(int level, OwnedCallback<bool> callback = {});
     static void viralActionProgress(const rt::Value& step);
     static void viralActionPayOut();
-    static void sendGiftToFriend(const rt::Value& gift, const UserIds& ids, OwnedCallback<> onBought = {});
+    static void sendGiftToFriend(const rt::Value& gift, const IdList& ids, OwnedCallback<> onBought = {});
     static void openGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void openFreeCoinsGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void accept_NY_Gift(int id, OwnedCallback<> callback = {});
@@ -391,7 +391,7 @@ private:
     static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload);
     static void sign(rt::Value& record);
     static const std::string& commandServerUrl();
-    static std::string joinIds(const UserIds& ids); // returns the ids separated by commas, as the game server expects them
+    static std::string joinIds(const IdList& ids); // returns the ids separated by commas, as the game server expects them
     // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a
     // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
     // this copy to find the changes that the server does not know.
@@ -433,14 +433,14 @@ private:
     // selects the save.
     static void changeSaveWithoutServer(const std::string& network, const std::function<void(rt::Value& save)>& change);
     static void updateGameFromSave(const std::string& network, const rt::Value& answer);
-    static void spendLifeAndBoosters(const std::string& network, const UserIds& boosterIds); // at the start of a level
+    static void spendLifeAndBoosters(const std::string& network, const IdList& boosterIds); // at the start of a level
     static void endLevelWithoutServer(const std::string& network, int id, int score, bool isWin, const OwnedCallback<>& onDone);
     static void countWinWithoutServer(const std::string& network, int id, int score);
     static void countLossWithoutServer(const std::string& network);
 
     // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
-    static void startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> callback);
+    static void startLevelAtServer(const IdList& boosterIds, OwnedCallback<> callback);
     static void endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone);
     static void reportWin(int id, int score, OwnedCallback<> onDone);
     static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);

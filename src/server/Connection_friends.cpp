@@ -58,16 +58,16 @@ void showToast(int requestType, int value) {
 }
 
 // Sends a message to friends in the social network.
-void tellFriends(const std::string& textKey, const Connection::UserIds& ids) {
+void tellFriends(const std::string& textKey, const Connection::IdList& ids) {
     if (textKey.empty() || !PellSocApi::api) return;
     const SocApiUserPtr& player = PellSocApi::socApiUser();
     PellSocApi::api->sendRequest(LangManager::getText(textKey, player ? player->nameSurname() : ""), ids,
-                                 [](const Connection::UserIds& told) { Log::i("[Connection] tellFriends ::", told.size()); });
+                                 [](const Connection::IdList& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
 // Called when the player asks friends for something, sends them something or invites them to the game. Sends the friends a
 // message in the social network.
-void sendSocialMessage(const std::string& textKey, const Connection::UserIds& ids, int requestType) {
+void sendSocialMessage(const std::string& textKey, const Connection::IdList& ids, int requestType) {
     // The social networks OK and Mail.ru send a message to only one friend. So send each friend a separate invitation. For other
     // requests, one message is enough, because all friends also get these requests as mail in the game.
     const bool mustSendSeparately =
@@ -80,7 +80,7 @@ void sendSocialMessage(const std::string& textKey, const Connection::UserIds& id
 
 // Sends the player's request to the game server, which passes it on to the friends as mail in the game. `onAnswered` is called
 // when the server has answered.
-void sendMail(const std::string& textKey, const Connection::UserIds& ids, int requestType, int value,
+void sendMail(const std::string& textKey, const Connection::IdList& ids, int requestType, int value,
               std::function<void()> onAnswered) {
     // Invitations and thanks have a text only in the social network.
     const bool hasText = requestType != Connection::FRIEND_REQUEST_INVITE && requestType != Connection::FRIEND_SEND_LIFE_THANKS;
@@ -102,7 +102,7 @@ void countAcceptedMail() {
 // - requestType: the kind of request, for example FRIEND_REQUEST_LIFE
 // - value: belongs to the kind of request, for example the id of the item that the player asks for
 // - onOk: called when the game server has answered
-void Connection::sendRequestsToFriends(const UserIds& ids, int requestType, int value, OwnedCallback<const UserIds&> onOk) {
+void Connection::sendRequestsToFriends(const IdList& ids, int requestType, int value, OwnedCallback<const IdList&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
     const std::string textKey = friendTextKey(requestType, value); // selects the text that the friends see
 
@@ -119,7 +119,7 @@ void Connection::sendRequestsToFriends(const UserIds& ids, int requestType, int 
     sendMail(textKey, ids, requestType, value, onMailSent);
 }
 
-void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const UserIds&> onOk) {
+void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const IdList&> onOk) {
     try {
         sendRequestsToFriends({friendId}, requestType, value, onOk);
     } catch (const std::exception& error) {
@@ -129,7 +129,7 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 
 // Called when the player asks friends for something, or sends them something. Sends this request to the game server, which passes
 // it on to the friends as mail in the game.
-void Connection::finalizeSendRequestsToFriends(const UserIds& ids, const std::string& messageKey, int requestType, int value,
+void Connection::finalizeSendRequestsToFriends(const IdList& ids, const std::string& messageKey, int requestType, int value,
                                                OwnedCallback<> onAnswered) {
     // Lock these friends, so that the player cannot send them the same request again.
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
@@ -224,7 +224,7 @@ void Connection::applyGiftAnswer(const rt::Value& answer, GiftEvent event, const
 void Connection::notifyGiftListener(GiftEvent event) { std::exchange(giftListeners[event], {})(); }
 
 // The player buys a gift for friends, and pays with gold. Calls `onBought` if the server accepts the purchase.
-void Connection::sendGiftToFriend(const rt::Value& gift, const UserIds& ids, OwnedCallback<> onBought) {
+void Connection::sendGiftToFriend(const rt::Value& gift, const IdList& ids, OwnedCallback<> onBought) {
     // Report the purchase to the statistics. They count each attempt, even if the server refuses the purchase.
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;

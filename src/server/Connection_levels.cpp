@@ -165,7 +165,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     const std::string network = PellSocApi::network();
     networkAtLevelStart = network;
 
-    UserIds boosterIds;
+    IdList boosterIds;
     for (const auto& [id, value] : amulets.members()) boosterIds.push_back(id);
 
     // If possible, let the game server take the life and the boosters. isNO() is true for a guest, who has no account on this
@@ -180,7 +180,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
 
 // The player starts a level, which costs a life and the chosen boosters. Asks the game server to take them from the player. If
 // the server does not do this, the game does it itself. Then calls `callback`, which starts the level.
-void Connection::startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> callback) {
+void Connection::startLevelAtServer(const IdList& boosterIds, OwnedCallback<> callback) {
     // The server's answer must contain the new number of lives. If the player has chosen boosters, it must also contain the
     // remaining boosters.
     std::vector<const char*> changedData{"life"};
@@ -206,7 +206,7 @@ void Connection::startLevelAtServer(const UserIds& boosterIds, OwnedCallback<> c
 
 // The player starts a level, but the game server has not taken the life and the chosen boosters. Takes them from the player's
 // save on this device. `network` is the player's social network, which has its own save.
-void Connection::spendLifeAndBoosters(const std::string& network, const UserIds& boosterIds) {
+void Connection::spendLifeAndBoosters(const std::string& network, const IdList& boosterIds) {
     const SaveTransaction together; // writes all changes to the disk in one step
 
     endExpiredAmulets(network); // because some amulets give the player endless lives

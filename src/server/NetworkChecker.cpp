@@ -36,8 +36,8 @@ void NetworkChecker::showAccountNotLoaded() {
     showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
 }
 
-NetworkChecker::NetworkChecker() : pingSender_({}, pingInterval, [this](bool reachable) { onConnectionChecked(reachable); }) {
-    pingSender_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
+NetworkChecker::NetworkChecker() : periodicPing_({}, pingInterval, [this](bool reachable) { onConnectionChecked(reachable); }) {
+    periodicPing_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
 }
 
 void NetworkChecker::setPingUrl(const std::string& address) {
@@ -60,11 +60,11 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
 void NetworkChecker::startChecking(bool forced) {
     const bool hasServer = !pingUrl_.empty();
     if (hasServer) {
-        pingSender_.setUrl(pingUrl_);
-        pingSender_.start(); // sends the requests
+        periodicPing_.setUrl(pingUrl_);
+        periodicPing_.start(); // sends the requests
     } else {
         // Without a server, the game stays offline.
-        pingSender_.stop();
+        periodicPing_.stop();
         onConnectionChecked(/*reachable=*/false);
     }
     if (forced) reportStatusSoon();

@@ -60,7 +60,7 @@ private:
     };
 
     std::string pingUrl_;
-    rt::ReachabilityMonitor pingSender_;
+    rt::ReachabilityMonitor periodicPing_;
     bool isAvailable_ = false, wasAvailableAtLastReport_ = false, isInForeground_ = true;
     // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
     // changed.

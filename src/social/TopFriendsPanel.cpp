@@ -221,7 +221,7 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
 
 void TopFriendsPanel::sendLife(const std::string& friendId) {
     // Called when the game server has got the life. There are quests in which the player must send lives.
-    const auto onSent = [](const Connection::UserIds&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); };
+    const auto onSent = [](const Connection::IdList&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); };
     constexpr int lifeCount = 1;
     Connection::friendRequest(friendId, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount, onSent);
 }

@@ -463,7 +463,7 @@ void UIParser::releaseLayout(std::string_view classPath) {
     keepForReuse(record);
 }
 
-const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return activeLayoutRecords(); }
+const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::activeRecords() { return activeLayoutRecords(); }
 
 // Called when a dialog or panel is created. Builds the elements of its layout, such as buttons and texts, and adds them to
 // `holder`. Returns the elements by name, so that the game can find them.

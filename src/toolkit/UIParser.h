@@ -40,7 +40,7 @@ public:
     static LayoutRecordPtr loadLayoutRecord(std::string_view classPath);
     static LayoutRecordPtr loadLayoutRecord(rt::LayoutPtr layout);
     static void releaseLayout(std::string_view classPath); // decreases the use count of the layout's record; called by Container
-    static const std::map<std::string, LayoutRecordPtr, std::less<>>& usedRecords();
+    static const std::map<std::string, LayoutRecordPtr, std::less<>>& activeRecords();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map
     // contains only the second child.

@@ -124,7 +124,7 @@ void HelperHF::dispose() {
         fieldIgnoresTouches = false;
     }
 
-    callbackOwner_ = nullptr; // ends the timers and listeners of the current step
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of the current step
     Sprite::dispose();
 }
 
@@ -167,14 +167,14 @@ void HelperHF::fadeIn() {
         const bool doesTapCloseStep = needListenerClick_;
         if (doesTapCloseStep) listenForTapSoon();
     };
-    rt::CallbackOwner* const thisStep = callbackOwner_.get(); // if the step ends earlier, onFadedIn() is not called
+    rt::CallbackOwner* const thisStep = stepCallbackOwner_.get(); // if the step ends earlier, onFadedIn() is not called
     rt::clock().tween(this, fadeInSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(thisStep, onFadedIn);
 }
 
 // Waits a moment, so that the player does not close the step by accident before reading it.
 void HelperHF::listenForTapSoon() {
     TimeoutUtil::callAfterFrames(
-        callbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::Cancellable::No);
+        stepCallbackOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::Cancellable::No);
 }
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,
@@ -200,7 +200,7 @@ void HelperHF::animateHide() {
 void HelperHF::fadeOut() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::Hiding;
-    callbackOwner_ = nullptr; // ends the timers and listeners of this step
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
     tellGameThatNoStepIsVisible();
     setTouchable(false); // touches reach the game behind the overlay again
 
@@ -228,7 +228,7 @@ void HelperHF::destroyHelper(bool skipTutor) {
 void HelperHF::removeCurrentStep() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
-    callbackOwner_ = nullptr; // ends the timers and listeners of this step
+    stepCallbackOwner_ = nullptr; // ends the timers and listeners of this step
     tellGameThatNoStepIsVisible();
 
     // Hide the overlay and everything on it.
@@ -401,7 +401,7 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
 
 // From now on, a tap anywhere on the screen closes the current step.
 void HelperHF::addListenerAfterTimeout() {
-    Root3d::instance->on(TOUCH, callbackOwner_.get(),
+    Root3d::instance->on(TOUCH, stepCallbackOwner_.get(),
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 

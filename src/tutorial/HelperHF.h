@@ -174,7 +174,7 @@ private:
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
     State state_ = State::BetweenSteps;
-    std::unique_ptr<rt::CallbackOwner> callbackOwner_; // owns the timers and listeners of the current step
+    std::unique_ptr<rt::CallbackOwner> stepCallbackOwner_; // owns the timers and listeners of the current step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 

@@ -114,7 +114,7 @@ void HelperHF::enableHighlightedObjects() {
 // Lets the big arrow appear a moment later, when the new overlay has been drawn.
 void HelperHF::showBigArrowSoon() {
     mayShowBigArrow_ = false;
-    TimeoutUtil::callAfterFrames(callbackOwner_.get(), framesUntilArrow, [this] {
+    TimeoutUtil::callAfterFrames(stepCallbackOwner_.get(), framesUntilArrow, [this] {
         mayShowBigArrow_ = true;
         placeBigArrow();
     });

@@ -252,7 +252,7 @@ bool HelperHF::prepareNextStep() {
 // This function first stores what the player will see and touch. Nothing is visible yet. At the end, show() lets everything
 // appear.
 void HelperHF::showStep() {
-    callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of this step
+    stepCallbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of this step
 
     // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
     // the boosters (`isTouchable` is true). The big arrow points at them (`hasBigArrow` is true).
@@ -287,7 +287,7 @@ void HelperHF::showStep() {
 void HelperHF::letPlayerEndStep() {
     const LessonStep::PlayerTask end = lessonStep_->playerTask();
     allowsAnyMove_ = end == LessonStep::PlayerTask::MoveOrTap;
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, callbackOwner_.get(), [this] { moveBallHandler(); });
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, stepCallbackOwner_.get(), [this] { moveBallHandler(); });
     const bool canTapEndStep = end != LessonStep::PlayerTask::FollowInstructions;
     needListenerClick_ = canTapEndStep; // show() then listens for taps, after a short delay
     if (field_->gameData.level == levelWithoutTapDelay) addListenerAfterTimeout(); // without this delay
@@ -296,9 +296,9 @@ void HelperHF::letPlayerEndStep() {
 // For a moment, neither the field nor the overlay reacts to touches. So a tap that was meant for the previous step has no effect.
 void HelperHF::ignoreFirstTouches() {
     passesTouches_ = false; // the overlay blocks touches, even on the highlighted cells
-    rt::timers().afterMilliseconds(touchLockTime, callbackOwner_.get(), [this] { passesTouches_ = true; });
+    rt::timers().afterMilliseconds(touchLockTime, stepCallbackOwner_.get(), [this] { passesTouches_ = true; });
     fieldIgnoresTouches = true;
-    rt::timers().afterMilliseconds(clickLockTime, callbackOwner_.get(), [] { fieldIgnoresTouches = false; });
+    rt::timers().afterMilliseconds(clickLockTime, stepCallbackOwner_.get(), [] { fieldIgnoresTouches = false; });
 }
 
 // Called when a step has ended and fades out.
@@ -358,9 +358,9 @@ bool HelperHF::onHarvestMode() {
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     // The explanation ends after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
-    self.needListenerClick_ = true;                              // a tap ends the explanation
-    self.callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // stops the timer if the player taps first
-    rt::timers().afterMilliseconds(readingTime, self.callbackOwner_.get(), [] { animateHide(); });
+    self.needListenerClick_ = true;                                  // a tap ends the explanation
+    self.stepCallbackOwner_ = std::make_unique<rt::CallbackOwner>(); // stops the timer if the player taps first
+    rt::timers().afterMilliseconds(readingTime, self.stepCallbackOwner_.get(), [] { animateHide(); });
 
     // Show the cook with her text in front of a dark screen.
     self.currentHint_ = "helper_harvester"_text;

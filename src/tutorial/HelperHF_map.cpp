@@ -48,7 +48,7 @@ rt::DisplayObject* firstQuestIcon() {
 void HelperHF::startLessonOnMap(const char* hint, HighlightedObject item, Overlay overlay, CookPosition cook) {
     omMap_ = true; // "on map"
     currentStep_ = numSteps_ = 1;
-    callbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of the step
+    stepCallbackOwner_ = std::make_unique<rt::CallbackOwner>(); // owns the timers and listeners of the step
 
     // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     const bool mustPressObject = item.isTouchable;
@@ -155,7 +155,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .isTouchable = true, .hasBigArrow = true},
                           Overlay::None, CookPosition::Hidden);
     letOtherWindowsAppear(); // this lesson only shows an arrow, so other windows do not have to wait for its end
-    beginButton.on(Button::TRIGGERED, self.callbackOwner_.get(), [] { animateHide(); });
+    beginButton.on(Button::TRIGGERED, self.stepCallbackOwner_.get(), [] { animateHide(); });
 }
 
 } // namespace hollyfen

@@ -147,7 +147,7 @@ int LessonStep::countSteps(const BubbleField& field) {
     // The first step always counts, even if it highlights no cells, because it may explain a booster. The other steps only count
     // if they have a text or highlight a cell.
     int steps = 1;
-    for (std::size_t i = 1; i < LevelData::TUTORIAL_STEP_COUNT; ++i) {
+    for (std::size_t i = 1; i < LevelData::MAX_LESSON_STEPS; ++i) {
         const bool marksCells = level.lessonHighlightMaps[i] && marksAnyCell(*level.lessonHighlightMaps[i]);
         const bool hasStep = level.lessonTexts[i] || marksCells;
         if (hasStep) ++steps;

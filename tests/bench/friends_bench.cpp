@@ -44,7 +44,7 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
         for (auto _ : state) {
             MobileNetworkingManager::connectTo("vkm");
             for (int frame = 0; frame < frameCount; ++frame) {
-                rt::mailbox::awaitAllExpectedMessages();
+                rt::mailbox::awaitAllResults();
                 const double begin = processorMilliseconds(CLOCK_THREAD_CPUTIME_ID);
                 rt::app().step();
                 longest = std::max(longest, processorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - begin);

@@ -30,7 +30,7 @@ FrameTimes measureOpening(const gallery::Window& window) {
     for (int frame = 0; frame < 2; ++frame) measureFrame([] {}); // first draw the map without the window
     FrameTimes frames{measureFrame(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAllExpectedMessages(); // some windows need a response from the server
+        rt::mailbox::awaitAllResults(); // some windows need a response from the server
         frames.push_back(measureFrame([] {}));
     }
     return frames;

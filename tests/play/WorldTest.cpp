@@ -42,7 +42,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
 }
 
 rt::Value WorldTest::accountOf(const std::string& id) {
-    rt::mailbox::awaitAllExpectedMessages();
+    rt::mailbox::awaitAllResults();
     return world::account(world, player.network, id);
 }
 

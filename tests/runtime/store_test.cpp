@@ -485,7 +485,7 @@ TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
     }
     EXPECT_TRUE(storage().write("packs/a", "newer"));
     EXPECT_EQ(told, 0);
-    mailbox::awaitAllExpectedMessages();
+    mailbox::awaitAllResults();
     mailbox::deliverMessages();
     mailbox::deliverMessages();
     EXPECT_EQ(told, 11);

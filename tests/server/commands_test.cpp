@@ -117,7 +117,7 @@ TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
                              {Connection::FRIEND_REQUEST_ASK, ShopListItems::BOOST_CAT, "post_get_booster"},
                              {Connection::FRIEND_REQUEST_INVITE, 1, ""}}) {
         Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value,
-                                          {&listener, [this](const Connection::UserIds&) { ++startedCount; }});
+                                          {&listener, [this](const Connection::IdList&) { ++startedCount; }});
         rt::app().runFor(0.1);
         const Value command = server.receivedCommands().back().commandParameters;
         EXPECT_EQ(command["uids"].text(), "7,8");

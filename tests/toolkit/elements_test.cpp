@@ -130,8 +130,8 @@ TEST_F(ElementTest, ScrollBarThumbIsNotAButton) {
 
 TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     const auto uses = [] {
-        const auto found = UIParser::usedRecords().find("ui.clips::TabButton");
-        return found == UIParser::usedRecords().end() ? 0 : found->second->useCount;
+        const auto found = UIParser::activeRecords().find("ui.clips::TabButton");
+        return found == UIParser::activeRecords().end() ? 0 : found->second->useCount;
     };
     const auto first = rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton"));
     const auto second = rt::make<TabButton>(UIParser::loadLayoutRecord("ui.clips::TabButton"));

@@ -323,7 +323,7 @@ private:
     }
 
     void checkForInvalidLessonSteps() const {
-        for (std::size_t step = 0; step < LevelData::TUTORIAL_STEP_COUNT; ++step) {
+        for (std::size_t step = 0; step < LevelData::MAX_LESSON_STEPS; ++step) {
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
             if (level_.lessonHighlightMaps[step] && !level_.lessonTexts[step]) report_(key, "this step has no text");
             if (step > 0 && level_.lessonHighlightMaps[step] && !level_.lessonHighlightMaps[step - 1])

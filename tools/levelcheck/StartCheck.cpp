@@ -88,7 +88,7 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
     field.assurePossibleMoves(); // lets the player move the pieces; shuffles them first if no move is possible
 
     // Play one step after the other.
-    for (std::size_t step = 0; step < LevelData::TUTORIAL_STEP_COUNT; ++step) {
+    for (std::size_t step = 0; step < LevelData::MAX_LESSON_STEPS; ++step) {
         if (!requiresSwap(*level.gameState, step)) continue; // this step needs only a tap or a booster
 
         // Wait until all pieces have fallen down. If the player has already won the level, the lesson is over.

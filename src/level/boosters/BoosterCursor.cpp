@@ -175,16 +175,16 @@ void BoosterCursor::moveToCell(BubbleCell* cell) {
     if (!cell) return; // a button covers the first cell, so the cursor stays where it is
 
     cell_ = cell;
-    chooseTutorialCell(); // only if the tutorial explains this booster
+    chooseLessonTarget(); // only if the tutorial explains this booster
     glideToCell();
 }
 
 // In some levels, the tutorial teaches the player to use a booster on a certain cell, the lesson's cell. Called each time the
 // booster's cursor moves to a cell. If this is the lesson's cell, helps the player.
-void BoosterCursor::chooseTutorialCell() {
+void BoosterCursor::chooseLessonTarget() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isTutorialCell(*cell_);
+    const bool isAtLessonCell = lesson && lesson->booster == boosterId_ && lesson->isTargetCell(*cell_);
     if (!isAtLessonCell) return;
 
     if (!lesson->wasShown) {

@@ -26,7 +26,7 @@ private:
     BubbleCell* firstCell() const;
     void leaveTrail();
     rt::SpritePtr addTrailLayer();
-    void chooseTutorialCell();
+    void chooseLessonTarget();
     void glideToCell();
     void onShown();
     void onResize();

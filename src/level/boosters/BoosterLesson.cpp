@@ -14,13 +14,13 @@ namespace hollyfen {
 namespace {
 
 // The lesson about the magic wand ("pick") is about this cell, and the lesson about the locust is about this row.
-constexpr int tutorialColumn = 3, tutorialRow = 3;
-constexpr double tutorialColumnCentre = (tutorialColumn + 0.5) * BubbleCell::CELL_SIZE;
-constexpr double tutorialRowCentre = (tutorialRow + 0.5) * BubbleCell::CELL_SIZE;
+constexpr int targetColumn = 3, targetRow = 3;
+constexpr double targetColumnCentre = (targetColumn + 0.5) * BubbleCell::CELL_SIZE;
+constexpr double targetRowCentre = (targetRow + 0.5) * BubbleCell::CELL_SIZE;
 constexpr double leftEdge = 1;
 
-bool isInTutorialRow(const BubbleCell& cell) { return cell.y == tutorialRow; }
-bool isTutorialCell(const BubbleCell& cell) { return cell.x == tutorialColumn && isInTutorialRow(cell); }
+bool isInTargetRow(const BubbleCell& cell) { return cell.y == targetRow; }
+bool isTargetCell(const BubbleCell& cell) { return cell.x == targetColumn && isInTargetRow(cell); }
 // Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
@@ -34,26 +34,26 @@ bool containsLevelTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {.level = 3,
      .booster = ShopListItems::BOOST_PICK,
-     .cursorStart = {tutorialColumnCentre, tutorialRowCentre},
-     .isTutorialCell = isTutorialCell,
-     .isAllowedCell = isTutorialCell,
+     .cursorStart = {targetColumnCentre, targetRowCentre},
+     .isTargetCell = isTargetCell,
+     .isAllowedCell = isTargetCell,
      .hasSeveralTargets = false,
      .wasShownKey = "pickInGameHintWasShown",
      .wasShown = HelperHF::pickInGameHintWasShown,
      .isTargetReached = HelperHF::pickIsInRightPosition},
     {.level = 5,
      .booster = ShopListItems::BOOST_LOCUST,
-     .cursorStart = {leftEdge, tutorialRowCentre},
-     .isTutorialCell = isInTutorialRow,
-     .isAllowedCell = isInTutorialRow,
+     .cursorStart = {leftEdge, targetRowCentre},
+     .isTargetCell = isInTargetRow,
+     .isAllowedCell = isInTargetRow,
      .hasSeveralTargets = false, // the locust clears the whole row
      .wasShownKey = "locustInGameHintWasShown",
      .wasShown = HelperHF::locustInGameHintWasShown,
      .isTargetReached = HelperHF::locustIsInRightPosition},
     {.level = 9,
      .booster = ShopListItems::BOOST_CAT,
-     .cursorStart = {leftEdge, tutorialRowCentre},
-     .isTutorialCell = containsLevelTarget,
+     .cursorStart = {leftEdge, targetRowCentre},
+     .isTargetCell = containsLevelTarget,
      .isAllowedCell = isHighlighted,
      .hasSeveralTargets = true,
      .wasShownKey = "catInGameHintWasShown",

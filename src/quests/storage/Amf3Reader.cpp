@@ -36,17 +36,17 @@ void Amf3Reader::addToTotalSize(std::size_t size) {
 
 // Called before the reader copies an earlier value. Even a small file can describe a huge value, because it can repeat earlier
 // values many times. So adds the size of the copy to the total size, and throws an exception if the total becomes too large.
-void Amf3Reader::addSizeToTotal(const rt::Value& value, int depth) {
+void Amf3Reader::addValueToTotalSize(const rt::Value& value, int depth) {
     checkDepth(depth); // throws an exception if too many lists and records are nested
 
     // Count the value itself and the length of its text.
     addToTotalSize(1 + value.text().size());
 
     // If the value is a list or a record, also count everything in it.
-    for (const rt::Value& item : value.items()) addSizeToTotal(item, depth + 1);
+    for (const rt::Value& item : value.items()) addValueToTotalSize(item, depth + 1);
     for (const auto& [name, member] : value.members()) {
         addToTotalSize(name.size());
-        addSizeToTotal(member, depth + 1);
+        addValueToTotalSize(member, depth + 1);
     }
 }
 
@@ -139,7 +139,7 @@ rt::Value Amf3Reader::copyEarlierValue(std::uint32_t index, int depth) {
     const rt::Value& value = earlierEntry(alreadyReadValues_, index);
     const bool isStillBeingRead = value.isAbsent();
     if (isStillBeingRead) throw DamagedData("a value that contains itself");
-    addSizeToTotal(value, depth); // throws an exception if the decoded data becomes too large
+    addValueToTotalSize(value, depth); // throws an exception if the decoded data becomes too large
     return value.copy();
 }
 

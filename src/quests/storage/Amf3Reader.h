@@ -31,7 +31,7 @@ private:
     std::string readText();
     std::uint32_t readInteger();
     void addToTotalSize(std::size_t size);
-    void addSizeToTotal(const rt::Value& value, int depth);
+    void addValueToTotalSize(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
     std::vector<std::string> alreadyReadTexts_;

@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-using Message = QuestMobileLocalStorage::MessageKey;
+using MessageKey = QuestMobileLocalStorage::MessageKey;
 
 constexpr std::string_view questsSaveKey = "questsData";
 
@@ -28,12 +28,12 @@ rt::Value readConfig(const std::string& json) {
 
 // Adds the progress in the message to the condition.
 void addProgress(rt::Value& condition, const rt::Value& message) {
-    const bool isLevelWon = message.has(Message::LEVELS); // the player has won one of the levels that the quest requires
+    const bool isLevelWon = message.has(MessageKey::LEVELS); // the player has won one of the levels that the quest requires
     // Won levels are always added up, whatever the condition's track type is.
     const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
-    const int previousProgress = condition["have"].integer(), value = message[Message::VALUE].integer();
+    const int previousProgress = condition["have"].integer(), value = message[MessageKey::VALUE].integer();
     condition.set("have", QuestConditionItem::newProgress(trackType, previousProgress, value));
-    if (isLevelWon) condition.set("levels_required", message[Message::LEVELS]);
+    if (isLevelWon) condition.set("levels_required", message[MessageKey::LEVELS]);
 }
 
 // Remembers in the save that the game server has not received the latest changes of the quests. A guest's save needs no such

@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-using UserIds = Connection::UserIds;
+using UserIds = Connection::IdList;
 constexpr int inviteRequestType = Connection::FRIEND_REQUEST_INVITE;
 constexpr std::size_t maxFriendsPerDialog = 30;
 

@@ -40,7 +40,7 @@ constexpr std::string_view layoutWithoutPressAnimation = "assets.mobile_ui::Base
 
 bool isIn(const auto& list, std::string_view classPath) { return std::ranges::find(list, classPath) != std::end(list); }
 bool isCheckBox(std::string_view classPath) { return isIn(checkBoxLayouts, classPath); }
-bool isCheckRow(std::string_view classPath) { return classPath.starts_with("ui.clips::CheckRow"); }
+bool isCheckBoxRow(std::string_view classPath) { return classPath.starts_with("ui.clips::CheckRow"); }
 bool isPriceButton(std::string_view classPath) {
     return classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
 }
@@ -56,7 +56,7 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
     // Check boxes, buttons with a price, and check rows have their own classes.
     if (isCheckBox(classPath)) return rt::make<BaseCheckBox>(std::move(record));
     if (isPriceButton(classPath)) return rt::make<ButtonWithPrice>(std::move(record));
-    if (isCheckRow(classPath)) return rt::make<CheckBoxRow>(std::move(record));
+    if (isCheckBoxRow(classPath)) return rt::make<CheckBoxRow>(std::move(record));
 
     // All other buttons are normal buttons. Most of them move slightly all the time, so that the player notices them. The class
     // ButtonAnim does this.

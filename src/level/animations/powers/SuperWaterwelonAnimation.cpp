@@ -100,13 +100,13 @@ void SuperWaterwelonAnimation::stopPullingPieces() {
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
     const rt::Point positionInWhirl = fieldContainer_.localToOther(piece->position(), *whirl_);
-    pulledPieces_.push_back({piece, addInvisibleSprite(positionInWhirl)}); // in every game step, the piece moves to its guide
+    pulledPieces_.push_back({piece, addInvisibleGuide(positionInWhirl)}); // in every game step, the piece moves to its guide
 }
 
 // Called for each piece that the whirl of a super watermelon pulls in. Adds an invisible object to the whirl, which the piece
 // follows. This guide turns with the whirl, and also moves towards the whirl's middle. `start`: position of the piece, seen from
 // the whirl's middle.
-rt::SpritePtr SuperWaterwelonAnimation::addInvisibleSprite(rt::Point start) {
+rt::SpritePtr SuperWaterwelonAnimation::addInvisibleGuide(rt::Point start) {
     const auto guide = whirl_->add(rt::make<rt::Sprite>());
     guide->setPosition(start.x, start.y);
 
@@ -123,7 +123,7 @@ rt::SpritePtr SuperWaterwelonAnimation::addInvisibleSprite(rt::Point start) {
 void SuperWaterwelonAnimation::placePulledPieces() {
     for (const PulledPiece& pulled : pulledPieces_) {
         if (pulled.piece->isDisposed()) continue;
-        const rt::Point place = whirl_->localToOther(pulled.anchor->position(), fieldContainer_);
+        const rt::Point place = whirl_->localToOther(pulled.invisibleGuide->position(), fieldContainer_);
         pulled.piece->setPosition(place.x, place.y);
     }
 }

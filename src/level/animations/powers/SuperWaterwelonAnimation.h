@@ -21,7 +21,7 @@ public:
 private:
     struct PulledPiece {
         BallPtr piece;
-        rt::SpritePtr anchor; // an invisible child of the whirl; the piece follows this object
+        rt::SpritePtr invisibleGuide; // an invisible child of the whirl; the piece follows this object
     };
     void pullInPieces();
     void explode();
@@ -32,7 +32,7 @@ private:
     void shrinkWhirl();
     void stopPullingPieces();
     void pull(const BallPtr& piece);
-    rt::SpritePtr addInvisibleSprite(rt::Point start);
+    rt::SpritePtr addInvisibleGuide(rt::Point start);
     void placePulledPieces(); // called in every game step
 
     rt::SpritePtr whirl_;
