@@ -73,8 +73,7 @@ PlayerDataOnServer Connection::AccountCommand::asServerData(const rt::Value& sav
 
 // -- the answers
 
-// Called when the server has answered one of the command's requests. Adds the progress of this device to the answer, because the
-// answer will replace the player's data in the save. Then sends the command's next request, or ends the command.
+// Called when the server has answered one of the command's requests. Sends the next request, or ends the command.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
 
@@ -82,13 +81,14 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
 
+    // The answer contains the account's data. Add what the player has won and spent on this device.
     addProgressOfThisDevice(answer, save);
 
     // Before a purchase, for example, the game may have to upload the save. The purchase itself is then another request.
     if (needsAnotherRequest(answer, save))
-        storeAnswerAndSendNextRequest(answer, save);
+        sendNextRequest(answer, save);
     else
-        endCommandWithAnswer(answer); // the function that has sent the command, for example in the shop, stores the answer
+        endCommandWithAnswer(answer);
 }
 
 // Ends the first login on this device. Until now, the player had a temporary save, which began like the save of a new player.
@@ -122,20 +122,23 @@ bool Connection::AccountCommand::needsAnotherRequest(const rt::Value& answer, co
 
 // The server has answered one of the command's requests, and the command needs another one. Writes the answer into the save, and
 // sends the next request.
-void Connection::AccountCommand::storeAnswerAndSendNextRequest(const rt::Value& answer, const rt::Value& save) {
+void Connection::AccountCommand::sendNextRequest(const rt::Value& answer, const rt::Value& save) {
+    // If the server has not sent the account's data, an upload could delete progress from another device.
+    const bool hasProgressToUpload = !PlayerDataOnServer::isSynchronized(save);
     const bool isAccountDataMissing = lastRequest_ == Request::FetchServerData && !containsPlayerData(answer);
-    const bool hasUnsentProgress = !PlayerDataOnServer::isSynchronized(save);
-    parseResponse(answer); // writes the answer into the save
+    const bool isUploadRisky = hasProgressToUpload && isAccountDataMissing;
 
-    // The game uploads progress only if it knows the account's data. Otherwise, the upload could delete progress from another
-    // device. So end the command with an exception.
-    if (hasUnsentProgress && isAccountDataMissing) {
-        constexpr const char* reason = "the response does not contain the data of this account";
-        if (answer["error"].exists()) throw std::runtime_error(reason); // the server has refused to send the data
-        throwIfServerMayHavePlayerData(reason);                         // does nothing if the account seems to be empty
-    }
+    parseResponse(answer);                                // writes the answer into the save
+    if (isUploadRisky) throwUnlessAccountIsEmpty(answer); // the exception ends the command
+    ServerLoader::getInstance().sendFollowUpRequest();
+}
 
-    ServerLoader::getInstance().sendFollowUpRequest(); // calls `createNextRequest` again
+// The server has not sent the account's data. Throws an exception, unless the account seems to be empty.
+void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answer) {
+    constexpr const char* reason = "the response does not contain the data of this account";
+    const bool isRefused = answer["error"].exists();
+    if (isRefused) throw std::runtime_error(reason);
+    throwIfServerMayHavePlayerData(reason);
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the

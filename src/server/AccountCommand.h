@@ -43,7 +43,8 @@ private:
     void onFirstLogin(rt::Value answer, rt::Value save);
     void addProgressOfThisDevice(rt::Value answer, const rt::Value& save);
     bool needsAnotherRequest(const rt::Value& answer, const rt::Value& save) const;
-    void storeAnswerAndSendNextRequest(const rt::Value& answer, const rt::Value& save);
+    void sendNextRequest(const rt::Value& answer, const rt::Value& save);
+    static void throwUnlessAccountIsEmpty(const rt::Value& answer);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasServerStoredUpload(const rt::Value& answer) const;
     PlayerDataOnServer serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;

@@ -29,9 +29,8 @@ std::string userIdForRequest(const rt::Value& save) {
 // Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
 // when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    // Somebody else may have played on this device before. If their save is still open, open the current player's own save,
-    // because the server's answer will change it.
-    closePreviousPlayersSave();
+    // The server's answer will change the open save, so this must be the current player's own save.
+    ensureOwnSaveIsOpen();
 
     // First send what the server does not know yet, for example because there was no connection.
     sendOlderData(commandName);
@@ -41,21 +40,20 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 }
 
 // Called before each command. Sends older data that the server does not know yet, for example because there was no connection.
-//
-// The functions below also use sendCommand(), which calls this function again. This does not lead to an endless loop, because
-// none of them sends the same data twice.
 void Connection::sendOlderData(const std::string& nextCommand) {
-    const bool isLogin = nextCommand == COMMAND_AUTH; // results of mini-games and quests can wait until after the login
-    const bool isMinigameResult = nextCommand == COMMAND_END_MINER_GAME; // sendMinigameResults() is then already running
-    const bool isGuest = PellSocApi::isNO();                             // a player without an account
+    const bool isLogin = nextCommand == COMMAND_AUTH, isMinigameResult = nextCommand == COMMAND_END_MINER_GAME;
+    const bool isGuest = PellSocApi::isNO(); // a player without an account
 
+    // Send the results of earlier mini-games, unless the next command is a login or sends such a result itself.
     if (!isLogin && !isMinigameResult) sendMinigameResults();
 
     // For a guest, the server applies the next command to its copy of the guest's save. So this copy must be up to date.
     if (isGuest) uploadGuestSaveIfOutdated();
 
-    // These two functions do nothing for a guest.
-    retryFailedAuth(); // logs in again if the last login has failed
+    // If the last login has failed, log in again.
+    retryFailedAuth();
+
+    // Send the player's quests if they have changed. They can wait until after a login.
     if (!isLogin) uploadQuestsIfNeeded();
 }
 

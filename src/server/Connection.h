@@ -77,7 +77,7 @@ public:
     static void openSaveOfCurrentAccount();
     // Like `openSaveOfCurrentAccount`, but does nothing if the current save has no owner yet. Must be used while a login is
     // running.
-    static void closePreviousPlayersSave();
+    static void ensureOwnSaveIsOpen();
     static rt::Value createNewSave();
     // Marks the account's save as not synchronized (see `PlayerDataOnServer`). The game then loads the account's data from the
     // game server before it sends the next command. Must be called in two cases:
@@ -408,7 +408,7 @@ private:
     static bool applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed);
     // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
     // the previous account's data would stay in memory.
-    static rt::Value applyLoginResponse(rt::Value answer);
+    static void applyLoginResponse(rt::Value answer);
     static bool isGameOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
     static bool needsErrorDialog(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
@@ -425,6 +425,7 @@ private:
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
+    static void applyWithoutOpeningLevel(ServerAnswer& answer);
     static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 
@@ -515,7 +516,14 @@ private:
     static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(linkedAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
+    // Says whether a guest, a player without a login, has now logged in to an account.
+    enum class GuestLogin {
+        None,  // nobody has played as a guest: the player was already logged in when the game was started
+        First, // the guest has never logged in before
+        Later  // the guest has logged in before, to the same account or to another one
+    };
+    static GuestLogin findGuestLogin(const rt::Value& guest);
+    static void storeCurrentAccount(rt::Value& guest, GuestLogin login);
     static void allowGuestProgressTransfer(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsTransferred();
     static void copyGuestQuestsToSave(const rt::Value& answer);
@@ -533,7 +541,7 @@ private:
     static rt::Value openSaveForLogin();
     static void requestPlayerProgress(const std::string& network, LoginMode mode);
     static void onAuthAnswer(const std::string& network, LoginMode mode, const rt::Value& answer);
-    static void onAccountLoaded(const std::string& network, bool hasNewLevels);
+    static void finishLogin(const std::string& network, bool hasNewLevels);
     static void continueWithStoredProgress(const std::string& network, LoginMode mode);
     // Must be the last step of a login, successful or not. From now on, the next command repeats this login if it has failed.
     // Listeners of AUTH_OK may send commands, and these must not repeat the login yet.
@@ -555,6 +563,7 @@ private:
     // Each listener belongs to a single command, and only exists while the answer to this command is applied.
     static inline std::map<GiftEvent, OwnedCallback<>> giftListeners;
     static void applyGiftAnswer(const rt::Value& answer, GiftEvent event, const OwnedCallback<>& listener);
+    static bool hasGiftListener(GiftEvent event) { return bool(giftListeners[event]); }
     static void notifyGiftListener(GiftEvent event);
 
     // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the

@@ -205,16 +205,16 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 // Called when the game has taken over all data from a server's answer. Does what depends on the player's new data.
 void Connection::onAnswerApplied(const rt::Value& answer) {
-    // If the player has bought a gift for a friend, notify the function that waits for the purchase.
+    // If a function is waiting for the purchase of a gift, notify it.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted) notifyGiftListener(GiftEvent::Bought); // does nothing after all other purchases
+    if (isPurchaseAccepted && hasGiftListener(GiftEvent::Bought)) notifyGiftListener(GiftEvent::Bought);
 
     // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
-    // If the player has opened a New Year's gift, notify the function that waits for the answer.
-    notifyGiftListener(GiftEvent::NewYearGiftOpened); // does nothing after all other commands
+    // If a function is waiting until a New Year's gift is opened, notify it.
+    if (hasGiftListener(GiftEvent::NewYearGiftOpened)) notifyGiftListener(GiftEvent::NewYearGiftOpened);
 
     // If the player has completed a location of the map, start the timer that opens the next location.
     LocationList::checkStartOpenLocationTimer();
@@ -241,11 +241,11 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
     return isComplete && isApplied;
 }
 
-rt::Value Connection::applyLoginResponse(rt::Value answer) {
+void Connection::applyLoginResponse(rt::Value answer) {
     rt::Value user = load()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
-    return parseResponse(answer);
+    parseResponse(answer);
 }
 
 // Copies the player's data from the server's answer into the save. Must be called before listeners are notified, so that they

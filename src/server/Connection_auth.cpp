@@ -58,8 +58,9 @@ rt::Value loginParameters() {
 // Returns false for a guest, and until the player's login to the social network has ended.
 bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::isApiNO(); }
 
-// Stores in the save whether the player has ever played. The save and the game server call this number `hero`.
-void storePlayedBeforeFlag() {
+// Stores in the save whether the player has ever played. The next start of the game needs this, because a new player sees other
+// offers. The save and the game server call this number `hero`.
+void storeWhetherPlayerIsNew() {
     rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
     Connection::save(rt::Value::record({{"user", user}}));
@@ -98,7 +99,13 @@ void showMessageIfProgressIsMissing() {
 
 // The player may have opened the game through an advertising link that promises a reward. The game can ask for the reward as soon
 // as a login has ended.
-void allowAdLinkReward() { Connection::AuthSocReady = true; }
+void allowRewardsFromLinks() { Connection::AuthSocReady = true; }
+
+// Returns true if the previous login was also a login to `network`, and has failed. The player has then continued with `save`.
+bool hasPreviousLoginFailed(const std::string& networkOfPreviousLogin, const std::string& network, const rt::Value& save) {
+    const bool hasServerEverSentProgress = !TemporarySave::isTemporary(save);
+    return networkOfPreviousLogin == network && !hasServerEverSentProgress;
+}
 
 } // namespace
 
@@ -146,9 +153,8 @@ void Connection::retryFailedAuth() {
 // If the login fails, the game may later repeat it in the background. `mode` is then `Silent`, and the player does not notice if
 // the login fails again.
 void Connection::auth(LoginMode mode) {
-    const std::string network = PellSocApi::network();
-    const bool hasTriedBefore = networkOfLastLogin == network; // true if an earlier login has ended, successful or not
-    forbidAuthRetry();                                         // until this login has ended
+    const std::string network = PellSocApi::network(), networkOfPreviousLogin = networkOfLastLogin;
+    forbidAuthRetry(); // until this login has ended
 
     // Open the player's own save on this device, because somebody else may have played before.
     const rt::Value save = openSaveForLogin();
@@ -159,11 +165,9 @@ void Connection::auth(LoginMode mode) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
-    // All other players get their progress from the server. Until it answers, show the levels in their save on this device. If an
-    // earlier login has failed, the player has already continued with this save, so there is nothing to change.
-    const bool hasEverReceivedProgress = !TemporarySave::isTemporary(save); // from the server
-    const bool hasFailedBefore = hasTriedBefore && !hasEverReceivedProgress;
-    if (!hasFailedBefore) showLevelsIn(save);
+    // All other players get their progress from the server. Until it answers, show the levels in their save on this device. If
+    // the previous login has failed, the player already sees them.
+    if (!hasPreviousLoginFailed(networkOfPreviousLogin, network, save)) showLevelsIn(save);
     requestPlayerProgress(network, mode);
 }
 
@@ -188,8 +192,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     const bool isError = answer["error"].isRecord();
     if (isError && mode == LoginMode::Silent) return continueWithStoredProgress(network, mode);
 
-    // During the login, the game has shown no boosters. From now on, it shows those in the save on this device, unless the answer
-    // contains newer ones.
+    // The game may have shown no boosters during the login. Show those in the save again.
     UserBoosters::setList(load()["user_boosters"]);
 
     // The account may have more levels than the save on this device. If the player has won these levels as a guest, before the
@@ -197,22 +200,24 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     if (hasNewLevels) copyGuestQuestsToSave(answer);
 
-    // Write the account's progress into the save, or show the error message. Then let the player continue.
-    const bool isGameTooOld = !applyLoginResponse(answer).exists(); // the server demands a newer version of the game
-    if (isGameTooOld)
+    // Write the account's progress into the save, or show the error message.
+    applyLoginResponse(answer);
+
+    // Let the player continue. If the server demands a newer version of the game, it has sent no progress.
+    if (isGameOutdated(answer))
         continueWithStoredProgress(network, mode);
     else
-        onAccountLoaded(network, hasNewLevels); // also moves the map to the new levels
+        finishLogin(network, hasNewLevels);
 }
 
-// Ends a login after the account's progress has arrived from the game server and is stored on this device.
-void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) {
+// Ends a login after the game server has answered.
+void Connection::finishLogin(const std::string& network, bool hasNewLevels) {
     // Show the player's boosters. Then let the player continue, who was waiting for the login.
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     letPlayerContinue();
 
-    storePlayedBeforeFlag();
-    allowAdLinkReward(); // the game asks for this reward only after a login
+    storeWhetherPlayerIsNew(); // a new player sees other offers at the next start of the game
+    allowRewardsFromLinks();   // for players who have opened the game through an advertising link
     if (hasNewLevels) moveMapToNewLevel();
 
     // If the player has made progress without a connection, send it to the server.
@@ -230,7 +235,7 @@ void Connection::continueWithStoredProgress(const std::string& network, LoginMod
 
     // Show the stored progress. The game uses it like an answer from the server.
     updateGameFromSave(network, load());
-    allowAdLinkReward(); // the game asks for this reward only after a login
+    allowRewardsFromLinks(); // for players who have opened the game through an advertising link
 
     // Let the player continue, who was waiting for the login. Nobody waits for a silent login, which runs in the background.
     if (mode != LoginMode::Silent) {
@@ -238,7 +243,7 @@ void Connection::continueWithStoredProgress(const std::string& network, LoginMod
         showMessageIfProgressIsMissing();
     }
 
-    markLoginAsEnded(network); // if the account's progress is still missing, the game will repeat the login
+    markLoginAsEnded(network);
 }
 
 // Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.

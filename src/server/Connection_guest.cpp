@@ -35,7 +35,7 @@ rt::Value guestSaveWithoutProgress(const rt::Value& guest) {
     // Begin with the guest's own data. Whatever does not change below is not transferred, for example the lives.
     rt::Value user = guest["user"].copy();
 
-    // If the guest has spent some of the first 30 gold, keep the lower amount, so that the account does not lose gold.
+    // The account gets only the gold above the first 30. If the guest has less, the account gets no gold, and loses none.
     user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
 
     // Replace everything else that the guest can win or buy by what a new player has.
@@ -50,12 +50,6 @@ bool wasLoggedInAtStart() {
     const bool hasSameNetworkAsAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
-}
-
-// Called at each login to an account. Returns true if the player has never logged in before. `guest` is the player's guest save.
-bool isFirstLogin(const rt::Value& guest) {
-    const bool hasLoggedInBefore = !guest["user"]["uid"].text().empty(); // `uid`: the account of the last login
-    return !hasLoggedInBefore && !wasLoggedInAtStart();
 }
 
 // Returns the current account's network and id, for example "fbm/123". The member `linkedAccountKey` has this form,
@@ -124,20 +118,28 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 // their first account, it can get the six levels.
 //
 // Called at each login to an account. Tells the save server about the login, and sends the guest's progress if this is the first
-// account. If the server does not answer, the game itself can add the progress later. `callback` then continues the login.
+// account. `callback` then continues the login.
 void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
-    // Find what the player has won as a guest. If several people have played on this device, each of them has their own save.
+    // Open the save with the progress that the player has made as a guest.
     openGuestSaveOfCurrentPlayer();
     rt::Value guestSave = loadGuestSave(); // the save itself, not a copy
 
     // Store the account's id in this save, so that a later account does not get the same progress.
-    const bool isFirstAccount = isFirstLogin(guestSave);
-    storeCurrentAccount(guestSave, isFirstAccount);
+    const GuestLogin login = findGuestLogin(guestSave);
+    storeCurrentAccount(guestSave, login);
 
-    reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin); // to the save server
+    reportLogin(/*sendsProgress=*/login == GuestLogin::First, continueLogin); // to the save server
+}
+
+// Called at each login to an account. Finds out whether a guest has logged in, and whether this is the guest's first login.
+// `guest` is the guest's save.
+Connection::GuestLogin Connection::findGuestLogin(const rt::Value& guest) {
+    const bool hasLoggedInBefore = !guest["user"]["uid"].text().empty(); // `uid`: the account of the last login
+    if (hasLoggedInBefore) return GuestLogin::Later;
+    return wasLoggedInAtStart() ? GuestLogin::None : GuestLogin::First;
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, also
@@ -177,17 +179,16 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
     sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
-// Called at each login. Stores in the guest's save to which account the player has logged in.
-void Connection::storeCurrentAccount(rt::Value& guest, bool isFirstAccount) {
-    const bool hasGuestLoggedIn = isFirstAccount || !guest["user"]["uid"].text().empty(); // now, or earlier
-    if (!hasGuestLoggedIn) return; // the player was already logged in when the game was started
+// Called at each login. Stores in the guest's save to which account the guest has logged in.
+void Connection::storeCurrentAccount(rt::Value& guest, GuestLogin login) {
+    if (login == GuestLogin::None) return; // the player has not played as a guest before this login
 
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (!account.empty()) {
-        if (isFirstAccount) allowGuestProgressTransfer(guest, account);
+        if (login == GuestLogin::First) allowGuestProgressTransfer(guest, account);
         guest["user"].set("uid", account);
     }
-    Connection::save(guest, PellSocApi::NO);
+    Connection::save(guest, /*network=*/PellSocApi::NO); // writes the guest's save to the disk
 }
 
 // From now on, only the account with the id `account` may get the guest's progress.
@@ -229,11 +230,8 @@ bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
 
-    // Add the gold, the boosters and the levels to `accountData`. The game later writes `accountData` into the account's save.
+    // The account gets the guest's gold, boosters, levels and quests.
     addGuestProgress(accountData, guest);
-
-    // The game uploads the quests separately. So copy them directly from the guest's save into the account's save, unless
-    // `accountData` contains quests from the server.
     copyGuestQuestsToSave(accountData);
     return true;
 }

@@ -79,21 +79,23 @@ private:
 // A booster that the player has used. It is no longer in the save on this device, and the game server must remove it from the
 // player's account, too.
 struct Connection::BoosterUse {
-    static BoosterUse spendBooster(int id) {
+    // Takes the booster from the save on this device.
+    static BoosterUse takeFromSave(int id) {
         const bool wasInSave = removeFromSave(id); // false: the game assumes that the account does not contain it either
         const std::string network = PellSocApi::network();
         return {id, network, wasInSave ? rememberUnreportedUse(unreportedBoosterUses[network], id) : OneTimeCallback(nullptr)};
     }
 
-    // Called when the server has answered, or if it does not answer. Returns true if the answer confirms that the server has
-    // removed the booster from the account. It then contains the player's remaining boosters, which are copied into the save.
-    bool applyAnswer(ServerAnswer& answer) const {
+    // Called when the server has answered, or if it does not answer. If the server has removed the booster from the account, the
+    // answer contains the player's remaining boosters. They are then copied into the save.
+    void applyAnswer(ServerAnswer& answer) const {
         const bool hasServerRemovedBooster = answer.receivedData.has("user_boosters");
         if (hasServerRemovedBooster) markBoosterAsRemoved();
-        return answer.applyIfContains({"user_boosters"});
+        const bool isApplied = answer.applyIfContains({"user_boosters"});
+        if (!isApplied) uploadSaveWithoutBooster();
     }
     // The next command uploads the save, which no longer contains the booster.
-    void removeBoosterLater() const {
+    void uploadSaveWithoutBooster() const {
         // This call must be first, because it stores which boosters the server still has.
         uploadSaveWithNextCommand(socialNetwork);
         markBoosterAsRemoved();
@@ -136,17 +138,16 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 // The player has used a booster. Removes it from the save on this device, and asks the game server to remove it from the player's
 // account, too. Then calls `onEnded`, with false if the server has refused this.
 void Connection::removeFromSaveAndAccount(int boosterId, std::function<void(bool isAccepted)> onEnded) {
-    const BoosterUse use = BoosterUse::spendBooster(boosterId);
+    const BoosterUse use = BoosterUse::takeFromSave(boosterId);
 
-    // Called when the server has answered, or if it does not answer.
+    // Called when the server has answered. Also called if there is no answer, because the player can use boosters offline.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        const bool isRemovalConfirmed = use.applyAnswer(answer);
-        // The player has used the booster, so remove it even if the server has refused this.
-        if (!isRemovalConfirmed) use.removeBoosterLater();
-        const bool isAccepted = !answer.isRefusal; // true if there is no answer, because the player can also use boosters offline
+        use.applyAnswer(answer);
+        const bool isAccepted = !answer.isRefusal;
         onEnded(isAccepted);
     };
 
+    // Ask the server to remove the booster from the account.
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", boosterId}}), onAnswer);
 }
 

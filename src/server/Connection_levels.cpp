@@ -20,6 +20,7 @@
 namespace hollyfen {
 namespace {
 
+int levelTapCount = 0;           // how often the player has tapped a level on the map
 std::string networkAtLevelStart; // code of the social network on which the running level was started
 // The last win since the program was started. `endGame` adds this win to the player's progress, so `applyUnreportedWin` must
 // ignore this win.
@@ -74,17 +75,22 @@ void endExpiredAmulets(const std::string& network) {
     if (isSaveOpen) Connection::emulateBoostersTimersChecking();
 }
 
+// Sets the timer for the player's next life to the full 25 minutes. The timer has no effect while no life is missing.
+void resetLifeTimer(rt::Value& user) {
+    user.set("life_time", Timestamp::serverTime());      // the start of the timer
+    user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // the remaining seconds
+}
+
 // Takes the life that a level costs, unless the player has endless lives.
 void takeLife(rt::Value& save) {
     rt::Value user = save["user"]; // a part of the save, not a copy
-    const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
-    if (!PlayerSave::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
 
-    // If a life was already missing, the timer for the next life is running. Otherwise, start it now.
-    if (hadAllLives) {
-        user.set("life_time", Timestamp::serverTime());      // the start of the timer
-        user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // the remaining seconds
-    }
+    // The timer for the next life runs only while a life is missing. So if the player still has all lives, reset it first.
+    const bool hasAllLives = user["life"].integer() == user["max_life"].integer();
+    if (hasAllLives) resetLifeTimer(user);
+
+    const bool hasEndlessLives = PlayerSave::hasEndlessLives(save["user_boosters"]);
+    if (!hasEndlessLives) user.set("life", std::max(0, user["life"].integer() - 1));
 }
 
 // Gives back the life that the level has cost.
@@ -103,9 +109,11 @@ void unlockNextLevel(rt::Value& save) {
     PlayerSave::giveFreeBooster(save, next);
 }
 
-// Opens the dialog that starts a level, without the friends' results. `parseResponse` normally opens this dialog when the server
-// has sent the level as "new_game". So passes the same data to `parseResponse`.
-void openLevelDialogWithoutResults(const std::string& levelID) {
+// Opens the dialog that starts a level, without the friends' results. `tap` is the number of the player's tap on this level. Does
+// nothing if the player has tapped another level since then.
+void openLevelDialogWithoutResults(const std::string& levelID, int tap) {
+    if (tap != levelTapCount) return;
+    // `parseResponse` opens this dialog when the server has sent the level as "new_game". So pass the same data to it.
     const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
     Connection::parseResponse(rt::Value::record({{"new_game", level}}));
 }
@@ -119,14 +127,12 @@ void openLevelDialogWithoutResults(const std::string& levelID) {
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
 
-    // Count the taps, to find out later whether the player has tapped another level in the meantime.
-    static int tapCount = 0;
-    const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
+    const int tap = ++levelTapCount; // shows later whether the player has tapped another level in the meantime
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
-    const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // If the player has tapped another level in the meantime, do not open the dialog for this one.
-        if (!isLastTappedLevel()) answer.receivedData.remove("new_game"); // the results
+    const auto onEnded = [levelID, tap](ServerAnswer& answer) {
+        const bool hasTappedOtherLevel = tap != levelTapCount;
+        if (hasTappedOtherLevel) return applyWithoutOpeningLevel(answer);
 
         // Update the game with the answer. If it contains the results, this also opens the dialog.
         answer.apply();
@@ -134,7 +140,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         // If there are no results, open the dialog without them.
         const bool hasResults = isLevelData(answer.receivedData["new_game"]);
         const bool canPlay = !isLevelRefused(answer.receivedData); // false for example if the player has no life left
-        if (!hasResults && canPlay && isLastTappedLevel()) openLevelDialogWithoutResults(levelID);
+        if (!hasResults && canPlay) openLevelDialogWithoutResults(levelID, tap);
     };
 
     // Ask the server. Without a connection or for a guest, `isReachable` is false.
@@ -144,6 +150,12 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
+}
+
+// Updates the game with the server's answer, but does not open the dialog of the level that the answer contains.
+void Connection::applyWithoutOpeningLevel(ServerAnswer& answer) {
+    answer.receivedData.remove("new_game"); // the level
+    answer.apply();
 }
 
 // -- the start of a level, which costs a life

@@ -291,8 +291,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = givenOrCurrentNetwork(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
 
-    const bool isRejected = wouldDeleteLevels(record, save);
-    if (isRejected) return isRejected;
+    constexpr bool rejected = true, accepted = false;
+    if (wouldDeleteLevels(record, save)) return rejected;
 
     // Copy the new data, and store the time of this change.
     const int highestLevelBefore = save["maxlevelreached"].integer();
@@ -303,12 +303,12 @@ bool Connection::save(rt::Value record, const std::string& network) {
     if (record["user"].isRecord()) {
         rt::Value user = save["user"]; // a part of the save, not a copy
         user.set("sn", code);          // the social network
-        const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), user["level"].integer()});
+        const int highestLevel = std::max({highestLevelBefore, record["maxlevelreached"].integer(), user["level"].integer()});
         if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
     }
 
     SaveTransaction::write(); // writes the save to the disk
-    return isRejected;
+    return accepted;
 }
 
 // Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
@@ -407,7 +407,7 @@ void Connection::openSaveOfCurrentAccount() {
     if (!player.empty() && player != "0") openSaveForPlayer(player);
 }
 
-void Connection::closePreviousPlayersSave() {
+void Connection::ensureOwnSaveIsOpen() {
     if (PellSocApi::isNO()) return; // for a guest, `openGuestSaveOfCurrentPlayer` does this
     const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openSaveOfCurrentAccount();

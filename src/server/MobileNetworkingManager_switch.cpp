@@ -131,7 +131,7 @@ void reloadDataFromSave() { Connection::clearUserData(PellSocApi::network()); }
 // Opens the save of the player who has just logged in. Otherwise this player could spend the previous player's gold until the new
 // data has loaded.
 void openSaveOfLoggedInPlayer() {
-    Connection::closePreviousPlayersSave();
+    Connection::ensureOwnSaveIsOpen();
     reloadDataFromSave();
 }
 
