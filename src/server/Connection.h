@@ -455,11 +455,11 @@ private:
     // levels, because the next level did not exist before.
     static void unlockLevelAfterGameUpdate();
 
-    // `StillNeeded`: checks the internet connection before the server is asked. This can take a second.
-    enum class ConnectionCheck { AlreadyDone, StillNeeded };
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check);
+    // The next two functions ask the server to take the gold and to add the item. If the server does not answer, they call
+    // `buyWithoutServer`.
     static void buyShopItemAtServer(const Booster& item, const Purchase& purchase);
-    static void addPurchaseToSave(const Purchase& purchase);
+    static void buyLevelItemAtServer(const Booster& item, const Purchase& purchase);
+    static void buyWithoutServer(const Purchase& purchase);
     static void uploadSaveAfterOneTimeOffer(const std::string& network);
     static void addGoldToSave(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);

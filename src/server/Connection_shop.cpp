@@ -52,9 +52,12 @@ struct Connection::Purchase {
     // the purchase, but the game must change the save itself, for example because there is no answer.
     enum class Result { ItemInSave, GameMustAddItem, Refused };
     Result applyAnswer(ServerAnswer& answer) const;
+    void handleAnswer(ServerAnswer& answer) const;
+    ServerAnswerHandler reserveGoldUntilAnswer() const;
     void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
     rt::Value findOrAddEntry(rt::Value& save) const;
+    int initialSecondsLeft() const { return id == ShopListItems::BOOST_PLUS_1 ? -1 : duration; } // 0 or -1: never expires
     void startAmulet(rt::Value& save, rt::Value& amulet) const;
     void endWithoutItem() const; // tells the player that the purchase has failed
     // Returns which of the player's data the purchase changes. The server's answer must contain this data.
@@ -208,13 +211,14 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     if (isOnline())
         buyShopItemAtServer(*booster, purchase);
     else
-        addPurchaseToSave(purchase);
+        buyWithoutServer(purchase);
     return true;
 }
 
 void Connection::buyShopItemAtServer(const Booster& item, const Purchase& purchase) {
     reportOrder(item);
-    buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(item), purchase, ConnectionCheck::AlreadyDone);
+    const rt::Value order = purchaseParameters(item);
+    askServer(COMMAND_BUY_BOOSTER, order, purchase.reserveGoldUntilAnswer(), {.goldServerMayTake = purchase.price});
 }
 
 // The player buys a single item for gold during a level. At the end, calls `callback`, or `failed` if the player does not get the
@@ -238,37 +242,37 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
     // Buy the item. A guest has no account at the server, so the game itself takes the gold and adds the item.
     if (purchase.isGuest())
-        addPurchaseToSave(purchase);
+        buyWithoutServer(purchase);
     else
-        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase,
-                    ConnectionCheck::StillNeeded);
+        buyLevelItemAtServer(*booster, purchase);
     return true;
 }
 
-// The player buys an item for gold. Asks the server to take the gold and to add the item. The save on this device needs the same
-// change. Usually, the server's answer contains it. If there is no answer, the game makes the change itself.
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, ConnectionCheck check) {
-    // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
-    const OneTimeCallback releaseGold = reserveGold(purchase.socialNetwork, purchase.price);
+void Connection::buyLevelItemAtServer(const Booster& item, const Purchase& purchase) {
+    const rt::Value order = rt::Value::record({{"booster_id", item.id}});
+    askServerIfReachable(COMMAND_BUY_LEVEL_BOOSTER, order, purchase.reserveGoldUntilAnswer(),
+                         {.goldServerMayTake = purchase.price});
+}
 
-    // Called when the server has answered, or if it does not answer.
-    const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
+// Must be called when the game asks the server for the item. Until the server has answered, the player cannot spend the gold for
+// the item on anything else. Returns the function that must get the answer.
+Connection::ServerAnswerHandler Connection::Purchase::reserveGoldUntilAnswer() const {
+    const auto releaseGold = reserveGold(socialNetwork, price);
+    return [purchase = *this, releaseGold](ServerAnswer& answer) {
         releaseGold();
-        switch (purchase.applyAnswer(answer)) {
-        case Purchase::Result::ItemInSave: return purchase.onBought();
-        case Purchase::Result::GameMustAddItem: return addPurchaseToSave(purchase); // also calls `onBought`
-        case Purchase::Result::Refused:
-            parseResponse(answer.receivedData); // shows the server's error message if there is one
-            return purchase.endWithoutItem();
-        }
+        purchase.handleAnswer(answer);
     };
+}
 
-    // If the answer is lost, the game must know how much gold the server may have taken.
-    const CommandOptions options{.goldServerMayTake = purchase.price};
-    if (check == ConnectionCheck::StillNeeded)
-        askServerIfReachable(command, order, onEnded, options);
-    else
-        askServer(command, order, onEnded, options);
+// Called when the server has answered a purchase, or if it does not answer.
+void Connection::Purchase::handleAnswer(ServerAnswer& answer) const {
+    switch (applyAnswer(answer)) {
+    case Result::ItemInSave: return onBought();
+    case Result::GameMustAddItem: return buyWithoutServer(*this);
+    case Result::Refused:
+        parseResponse(answer.receivedData); // shows the server's error message if there is one
+        return endWithoutItem();
+    }
 }
 
 // Called when the server has answered a purchase, or if it does not answer. If the server has sold the item, copies the item and
@@ -306,7 +310,7 @@ void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFre
     purchase.onBought = callback;
 
     // Buy the item. If the player has too little gold, open the window that sells gold.
-    if (getForFree || canAfford(purchase.price)) return addPurchaseToSave(purchase);
+    if (getForFree || canAfford(purchase.price)) return buyWithoutServer(purchase);
     BuySeedsPopup::instance().show();
 }
 
@@ -318,7 +322,7 @@ void Connection::Purchase::endWithoutItem() const {
 }
 
 // Takes the gold from the save on this device, and adds the item to it. Then calls `onBought`.
-void Connection::addPurchaseToSave(const Purchase& purchase) {
+void Connection::buyWithoutServer(const Purchase& purchase) {
     changeSaveWithoutServer(purchase.socialNetwork, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.socialNetwork);
     callLater(purchase.onBought);
@@ -364,11 +368,10 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     rt::Value boosters = save["user_boosters"], entry = PlayerSave::boosterEntry(boosters, id); // parts of the save, not copies
     if (entry.exists()) return entry;
 
-    const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration; // 0 or -1: the item never expires
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
-                               {secondsLeftKey, secondsLeft}});
+                               {secondsLeftKey, initialSecondsLeft()}});
     boosters.push(entry);
     return entry;
 }
@@ -465,20 +468,22 @@ struct Connection::GoldChange {
             rt::runGuarded("gold change", notifyCaller); // continues even if the callback throws an exception
             applyAnswer(answer);
         } else {
-            changeGoldNow();
+            changeGoldInSave();
             notifyCaller();
         }
     }
     void applyAnswer(ServerAnswer& answer) const;
 
     // In the next two functions, the game itself changes the gold in the save.
-    void changeGoldAfterCommand() const {
-        callLater([change = *this] { change.changeGoldNow(); });
-    }
-    void changeGoldNow() const {
+    void changeGoldInSave() const {
         const SaveTransaction together;
         markAsDone();
         addGoldToSave(socialNetwork, goldToAdd);
+    }
+    // For a change that the server has certainly not made. The next command uploads the new amount of gold. Waits until the
+    // running command has ended: the game assumes that the server may also have made any change during a command.
+    void changeGoldAndUploadLater() const {
+        callLater([change = *this] { change.changeGoldInSave(); });
     }
     void markAsDone() const {
         releaseReservedGold();
@@ -507,14 +512,13 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     // Copy the server's amount into the save.
     const bool isCopied = answer.applyIfContains({"coins"}); // false if the answer contains no usable amount
 
-    // Whatever the game changes during a command counts as uncertain, because the server may have made the same change. So if the
-    // server has certainly not added the gold, the game adds it only after the command.
+    // If the save does not contain 120 gold now, add the 20.
     if (!isCopied)
-        changeGoldNow();
+        changeGoldInSave();
     else if (hasServerIgnoredChange)
-        changeGoldAfterCommand();
+        changeGoldAndUploadLater(); // so that the server gets the 20, too
     else
-        markAsDone(); // the save now contains 120 gold
+        markAsDone(); // the save already contains 120 gold
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
