@@ -59,12 +59,13 @@ struct Connection::GuestSaveUpload {
     static void markAsSafeToUpload(rt::Value guestSave) { PlayerDataOnServer::removeServerDataFrom(guestSave); }
     rt::HttpRequest createGuestDataRequest();
     void handleGuestDataAnswer(const std::string& text, int status);
+    static void throwIfServerChangesAreMissing(const rt::Value& guestSave);
     void startUpload(const rt::Value& guestSave);
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
     static void openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
-    static void replaceOtherSave();
+    static void keepSaveOfThisDevice();
     static void useSaveOfOtherDevice(rt::Value otherSave);
     static void copyDeviceIdsTo(rt::Value& otherSave);
 
@@ -231,12 +232,14 @@ void Connection::GuestSaveUpload::handleAnswer(const std::string& text, int stat
 void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text, int status) {
     guestDataRequest->handleAnswer(text, status); // adds to the save what only the server has
     const rt::Value save = loadGuestSave();
-
-    // If the server has not sent its copy, the item is still missing, and the upload would delete it on the server. So cancel the
-    // upload with an exception, unless the server seems to have no copy.
-    if (mayLackServerChanges(save)) Command::throwIfServerMayHavePlayerData("the response does not contain the guest's data");
-
+    throwIfServerChangesAreMissing(save);
     startUpload(save);
+}
+
+// Ends the upload with an exception if the server has a copy of the guest's save, but has not sent it.
+void Connection::GuestSaveUpload::throwIfServerChangesAreMissing(const rt::Value& guestSave) {
+    if (mayLackServerChanges(guestSave))
+        Command::throwIfServerMayHavePlayerData("the response does not contain the guest's data");
 }
 
 // Tells the queue to call `buildRequest` again. Because the save is now marked as safe to upload, `buildRequest` creates the
@@ -284,17 +287,16 @@ void Connection::GuestSaveUpload::letPlayerChooseSave(const rt::Value& answer) {
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
 
-    // The player cannot choose a damaged save. So do nothing: the player keeps the save on this device, and the server keeps the
-    // other one.
+    // Ignore a damaged save.
     if (!PlayerSave::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // Without a login, the player cannot choose the save of an account. So replace it by the save on this device. The account
-    // loses nothing: this server has only a copy of the account's progress, which is stored on the game server.
+    // The other save can belong to an account. Without a login, the player cannot choose it, so they keep the save on this
+    // device.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" if there is no account
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
-        return replaceOtherSave();
+        return keepSaveOfThisDevice();
     }
 
     openSaveChoiceDialog(otherSave, answer["device_is_tablet"]);
@@ -302,7 +304,7 @@ void Connection::GuestSaveUpload::letPlayerChooseSave(const rt::Value& answer) {
 
 // Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
 void Connection::GuestSaveUpload::openSaveChoiceDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
-    SyncDialog::onDevice1Callback = replaceOtherSave;
+    SyncDialog::onDevice1Callback = keepSaveOfThisDevice;
     SyncDialog::onDevice2Callback = [otherSave] { useSaveOfOtherDevice(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
     // During a level, the dialog must wait. The map opens it as soon as the player returns there.
@@ -312,7 +314,7 @@ void Connection::GuestSaveUpload::openSaveChoiceDialog(const rt::Value& otherSav
 
 // The player continues with the save on this device. Uploads it, so that it replaces the other device's save on the save server.
 // If the other save belongs to an account, the account loses nothing: the game server stores the progress of all accounts.
-void Connection::GuestSaveUpload::replaceOtherSave() {
+void Connection::GuestSaveUpload::keepSaveOfThisDevice() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
     SaveUpload{.socialNetworkOfSave = PellSocApi::NO, .replacesOtherSave = true}.send();
 }

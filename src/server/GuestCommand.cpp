@@ -35,22 +35,19 @@ void Connection::GuestCommand::storeServerDataGuesses(rt::Value save) const {
 // server has carried out the command on its own copy of the guest's save, and `answer` contains the result. Writes this result
 // into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    rt::Value save = load();
+    const rt::Value save = load();
     PlayerSave::removeInvalidMembers(answer, save);
+    allowNextUploadIfSafe(answer, save);
+    addChangesSinceRequest(answer); // for example, the guest may have won gold while the game was waiting for the answer
+    endCommandWithAnswer(answer);   // writes the answer into the save
+}
 
-    // The answer contains either all data of the guest, or only what the command has changed.
-    const bool hasAllData = containsPlayerData(answer);
-    if (hasAllData) resetAnswersWithoutPlayerData(); // the game only counts how many answers in a row lack this data
-
-    // The guest may have won gold while the game was waiting for the answer. Add this gold to the answer.
-    addChangesSinceRequest(answer);
-
-    // If the answer to an earlier purchase was lost, the bought item may still be missing on this device. The next upload of the
-    // save would then delete the item on the server.
-    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayItemBeMissing) markAsSafeToUpload(save);
-
-    endCommandWithAnswer(answer); // updates the save with the answer
+// An upload replaces the server's copy of the guest's save. If the answer to an earlier purchase was lost, only this copy
+// contains the bought item. So the next upload must then wait for an answer that contains all data of the guest.
+void Connection::GuestCommand::allowNextUploadIfSafe(const rt::Value& answer, rt::Value save) const {
+    const bool hasAllData = containsPlayerData(answer); // false if the answer contains only what the command has changed
+    if (hasAllData) resetAnswersWithoutPlayerData();
+    if (hasAllData || !wasEarlierAnswerLost()) markAsSafeToUpload(save);
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game

@@ -18,6 +18,7 @@ private:
     void applyAnswer(rt::Value answer) override;
     PlayerDataOnServer lastKnownServerData() const;
     void storeServerDataGuesses(rt::Value save) const;
+    void allowNextUploadIfSafe(const rt::Value& answer, rt::Value save) const;
     void addChangesSinceRequest(rt::Value& answer);
     void keepOwnData(rt::Value answer);
     bool wasEarlierAnswerLost() const { return bool(serverDataFromSave_); }

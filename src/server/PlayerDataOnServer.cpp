@@ -79,7 +79,7 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
 
 // Returns a copy of the part of the server's data that the save must remember. Won levels are not needed, because the better
 // result of each level is always used.
-rt::Value copyWithoutWonLevels(const rt::Value& data) {
+rt::Value copyForSave(const rt::Value& data) {
     rt::Value user = PlayerSave::selectMembers(data["user"], ServerDataComparison::userProgressMembers);
     user.set("life_time", data["user"]["life_time"]); // needed to calculate how many lives have refilled since then
     return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}}).copy();
@@ -137,7 +137,7 @@ void PlayerDataOnServer::writeTo(rt::Value& save) const {
 
     rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : serverDataGuesses_) {
-        const rt::Value storedVersion = copyWithoutWonLevels(version); // gold, lives, boosters and the like
+        const rt::Value storedVersion = copyForSave(version); // gold, lives, boosters and the like
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion);
     }

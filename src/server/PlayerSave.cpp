@@ -75,6 +75,11 @@ bool isValidEntry(const rt::Value& entry, std::span<const NumberValidationRule> 
 // Returns the remaining time of an amulet when the save was last updated. The save calls these seconds "days".
 std::int64_t storedSecondsLeft(const rt::Value& amulet) { return amulet["days"].longInteger(); }
 
+// When an amulet expires, the game sets both its count and its stored remaining time to 0.
+bool isMarkedAsExpired(const rt::Value& amulet) {
+    return amulet["count"].integer(/*ifMissing=*/1) == 0 && storedSecondsLeft(amulet) <= 0;
+}
+
 bool isOwned(const rt::Value& entry) {
     const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer());
     return isAmulet ? storedSecondsLeft(entry) > 0 : entry["count"].integer() > 0;
@@ -279,9 +284,7 @@ int PlayerSave::amuletDuration(const rt::Value& entry) {
 
 // An amulet is an item that works for a limited time. Returns for how many seconds it still works. 0: it has expired.
 std::int64_t PlayerSave::timeLeft(const rt::Value& amulet) {
-    // When an amulet expires, the game sets both its count and its stored remaining time to 0.
-    const bool hasExpired = amulet["count"].integer(/*ifMissing=*/1) == 0 && storedSecondsLeft(amulet) <= 0;
-    if (hasExpired) return 0;
+    if (isMarkedAsExpired(amulet)) return 0;
 
     // Calculate the remaining time from the time of purchase. For example, if the player bought an amulet for 7 days 2 days ago,
     // it still works for 5 days.

@@ -4,6 +4,7 @@
 #include "server/PlayerSave.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -14,7 +15,7 @@ namespace {
 // A version of the player's data that the server may have had before its answer.
 struct PlayerDataVersion {
     rt::Value data;
-    bool isBestMatch; // true if no other version is more similar to the answer
+    bool isMostSimilarToAnswer; // true if no other version is more similar to the answer
 };
 
 // Returns a copy of `version` that also contains what the player has received automatically since then: refilled lives, and the
@@ -57,36 +58,33 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // After a lost answer, there are several possible `versions` of the player's data on the server, for example one with 100 gold
-// and one with 70 gold. Returns how much gold the server probably had before its next answer, `answer`. This can be several
-// amounts.
+// and one with 70 gold. Returns the lowest amount of gold that fits the server's next answer, `answer`.
 //
 // `amountIn` reads the gold from a version. It can also read something else, for example the number of lives.
 template <class AmountIn>
-std::vector<int> likelyAmounts(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer,
-                               const AmountIn& amountIn) {
+int lowestFittingAmount(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int amountInAnswer = amountIn(answer);
-    std::vector<int> amounts;
+    int lowest = std::numeric_limits<int>::max();
     for (const PlayerDataVersion& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isUnchanged = amount == amountInAnswer; // likely, because most commands change only a few amounts
-        if (version.isBestMatch || isUnchanged) amounts.push_back(amount);
+        const bool fitsAnswer = version.isMostSimilarToAnswer || amount == amountInAnswer;
+        if (fitsAnswer) lowest = std::min(lowest, amount);
     }
-    return amounts;
+    return lowest;
 }
 
 // A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
-// the booster. These are the two `versions` of the player's data. The server's next answer, `answer`, shows which amounts are
-// likely.
+// the booster. These are the two `versions` of the player's data.
 //
-// Returns a record with the lowest likely amount of everything, for example 70 gold and no booster. The player keeps whatever the
-// save on this device contains in addition. So in case of doubt, they get too much rather than too little.
+// Returns a record with the lowest amounts that fit the server's next answer, `answer`. If both versions fit, these are 70 gold
+// and no booster.
 rt::Value combineVersions(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
     // Set the level, the gold, the lives and the like.
     for (const char* const member : ServerDataComparison::userProgressMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        combined["user"].set(member, std::ranges::min(likelyAmounts(versions, answer, amountIn)));
+        combined["user"].set(member, lowestFittingAmount(versions, answer, amountIn));
     }
 
     // Set the number of boosters of each kind that occurs in one of the versions.
@@ -95,7 +93,7 @@ rt::Value combineVersions(const std::vector<PlayerDataVersion>& versions, const 
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, std::ranges::min(likelyAmounts(versions, answer, countIn)));
+            setBoosterCount(combined, id, lowestFittingAmount(versions, answer, countIn));
         }
     return combined;
 }
@@ -130,9 +128,9 @@ rt::Value ServerDataComparison::findPreviousData(const rt::Value& answer, const 
 }
 
 rt::Value ServerDataComparison::lowestAmountsOf(const rt::Value::Items& versions) {
-    constexpr bool isMostLikely = true; // all versions are equally likely, so the lowest amounts are used
+    constexpr bool isMostSimilar = true; // there is no answer, so all versions are equally likely
     std::vector<PlayerDataVersion> ratedVersions;
-    for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
+    for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostSimilar});
     const rt::Value noAnswer;
     return combineVersions(ratedVersions, noAnswer);
 }
