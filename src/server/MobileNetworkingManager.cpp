@@ -75,20 +75,20 @@ void reportInstallation() {
     });
 }
 
-// The game opens at most three windows by itself until it is closed. If there is a sale, counts the sales window as one of them.
-void countSalesWindow() { Actions::checkActions(); }
-
 // From now on, the sales window can open. At the start of the game, it must wait for this call.
 void allowSalesWindow() { Connection::isActionDialogWasShown = false; }
+
+// Called at the start of the game, but not for new players.
+void updateOffersForReturningPlayer() {
+    Actions::countSalesWindow();
+    SeedPacksList::checkAction(); // starts the countdown for today's special offer of gold
+}
 
 // Called once at the start of the game, when the player sees the menu. Opens the window with the current sales. If the server has
 // not sent them yet, the window opens as soon as they arrive.
 void openSalesWindow() {
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
-    if (!isNewPlayer) {
-        countSalesWindow();           // new players see this window in addition to the others
-        SeedPacksList::checkAction(); // starts the countdown for today's special offer of gold, which new players do not get yet
-    }
+    if (!isNewPlayer) updateOffersForReturningPlayer();
     allowSalesWindow();
     ActionDialogMobile::openIfSalesExist();
 }

@@ -77,6 +77,7 @@ private:
     // If the player uses a social network at the moment, `hasEverLoggedIn` returns true from now on, even after a logout.
     static void updateLoginHistory();
 
+    static void restoreSession(const std::string& network);
     static void logInIfOnline(const std::string& network);
     static void tryToLogIn(const std::string& network);
     static void logIn(const std::string& network);
@@ -106,6 +107,7 @@ private:
     static void restartSpinner();
     static void showSpinnerLonger();
     static void continueWithCurrentSave();
+    static bool isOtherLoginRunning(const std::string& networkBefore);
     static void unlockGame();
 
     // True while the player must wait for the end of a login. False while a login is running in the background.

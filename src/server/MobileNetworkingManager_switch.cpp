@@ -65,8 +65,7 @@ namespace {
 //
 // A logout starts at `onNetworkSwitchDone`, and continues like a login.
 
-constexpr int spinnerHideDelayFrames = 60; // frames of 1/30 s
-constexpr double authRetryInterval = 60;   // seconds between two attempts to repeat a failed login to the game server
+constexpr double authRetryInterval = 60; // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
@@ -151,12 +150,20 @@ bool isProgressLoaded() {
     return !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
 }
 
+// Calls `call` after two seconds, even if the player presses the back key in the meantime.
+void callAfterTwoSeconds(std::function<void()> call) {
+    constexpr int frames = 2 * TimeoutUtil::BASE_FPS;
+    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), frames, std::move(call), TimeoutUtil::Cancellable::No);
+}
+
 void registerForPushMessages() {
     if (APN::isInited)
         APN::sendPushToken();
     else
         APN::subscribe();
 }
+
+void continueAsGuest() { MobileNetworkingManager::connectTo(PellSocApi::NO); }
 
 // Must be called after a logout. Otherwise the next login would continue the same session.
 void deleteSession(const std::string& network) {
@@ -196,16 +203,19 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     const std::string network = PellSocApi::network();
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
 
-    // A player who has logged out before the game was closed continues as a guest. For guests, the map starts the store, and the
-    // shop updates the amulets.
-    const bool isGuest = network == PellSocApi::NO;
-    if (!isGuest) {
-        updateAmuletTimes();                     // some amulets may have expired since the game was closed
-        InAppPurchaseManger::startStoreModule(); // starts the store in which the player can buy gold
-        enableLoginAfterOutages();               // logs the player in again whenever the internet connection returns
-    }
+    const bool hasLoggedOut = network == PellSocApi::NO;
+    if (hasLoggedOut)
+        continueAsGuest();
+    else
+        restoreSession(network);
+}
 
-    connectTo(network); // starts the login; a guest can continue without a login
+// The player was logged in to the social network `network` when the game was closed. Logs them in again.
+void MobileNetworkingManager::restoreSession(const std::string& network) {
+    updateAmuletTimes();                     // some amulets may have expired since the game was closed
+    InAppPurchaseManger::startStoreModule(); // starts the store in which the player can buy gold
+    enableLoginAfterOutages();               // logs the player in again whenever the internet connection returns
+    connectTo(network);                      // starts the login
 }
 
 // From now on, the game logs the player in again after an outage. Only the first call has an effect.
@@ -383,19 +393,19 @@ void MobileNetworkingManager::logInToNetworkAgain() {
 void MobileNetworkingManager::continueWithCurrentSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
 
-    const auto letPlayerContinue = [networkBefore = PellSocApi::network()] {
-        // Another login may have started in the meantime. The player must then wait until that login has ended, too.
-        const bool isOtherLoginRunning = runningLogin != nullptr; // null since the end of this login
-        const bool isOtherSaveLoading = networkBefore != PellSocApi::network();
-        if (isOtherLoginRunning || isOtherSaveLoading) return;
+    // Hide the spinner and let the player continue. Do not do this at once, because the spinner would then only flash up after a
+    // very short login.
+    callAfterTwoSeconds([networkBefore = PellSocApi::network()] {
+        if (isPlayerWaiting && !isOtherLoginRunning(networkBefore)) unlockGame();
+    });
+}
 
-        if (isPlayerWaiting) unlockGame(); // also hides the spinner
-    };
-
-    // Do this after two seconds. Without this delay, the spinner would only flash up if the login ends immediately. The player
-    // can press the back key before that, but must still be able to continue.
-    TimeoutUtil::callAfterFrames(rt::permanentCallbackOwner(), spinnerHideDelayFrames, letPlayerContinue,
-                                 TimeoutUtil::Cancellable::No);
+// Called some time after a login has ended. The player used the social network `networkBefore` at that time. Returns true if
+// another login has started since then.
+bool MobileNetworkingManager::isOtherLoginRunning(const std::string& networkBefore) {
+    const bool isLoggingIn = runningLogin != nullptr;
+    const bool isLoadingOtherSave = networkBefore != PellSocApi::network(); // the next step after the login to another network
+    return isLoggingIn || isLoadingOtherSave;
 }
 
 // -- the switch to a different social network

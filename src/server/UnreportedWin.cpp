@@ -11,6 +11,8 @@ namespace {
 constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::KEY_IN_SAVE)]; }
+// As soon as the player has seen the level's result, `applyQuestProgress` removes the quest progress from the record of the win.
+bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
 
 } // namespace
 
@@ -47,11 +49,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 // unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeWonLevel(rt::Value& save) {
     const rt::Value win = winRecord(save);
-
-    // As soon as the player has seen the level's result, applyQuestProgress() removes the quest progress from the record. The
-    // game has then already shown what is new.
-    const bool hasPlayerSeenResult = !win.has(questProgressKey);
-    if (hasPlayerSeenResult) return;
+    if (hasPlayerSeenResult(win)) return;
 
     // Only the first win of the player's highest level unlocks something. The list "levels" does not contain the new win yet.
     const int wonLevel = win["level"].integer(), highestLevel = save["user"]["level"].integer();
