@@ -49,7 +49,7 @@ MatrixParts splitMatrix(const Matrix& m) {
 }
 
 // There are always two ways to split a matrix: with a positive or a negative scaleX. Chooses the sign of `oldScaleX`.
-MatrixParts splitMatrixKeepingScaleSign(const Matrix& m, double oldScaleX) {
+MatrixParts splitMatrixKeepingSignOfScaleX(const Matrix& m, double oldScaleX) {
     if (oldScaleX < 0) {
         MatrixParts parts = splitMatrix({-m.a, -m.b, m.c, m.d}); // with the x axis reversed
         parts.scaleX = -parts.scaleX;                            // reverses the x axis again
@@ -141,7 +141,7 @@ Matrix DisplayObject::matrix() const {
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays the same.
 // The skew is the angle by which the y axis is rotated further than the x axis.
 void DisplayObject::setMatrix(const Matrix& m) {
-    const MatrixParts parts = splitMatrixKeepingScaleSign(m, scaleX_);
+    const MatrixParts parts = splitMatrixKeepingSignOfScaleX(m, scaleX_);
     setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);

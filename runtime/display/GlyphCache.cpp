@@ -183,7 +183,7 @@ std::optional<LetterEdges> measureLetter(cairo_scaled_font_t* font, const cairo_
 // - stroke: a line along these edges, which makes the letter bolder and can also form an outline
 GlyphCache::Mask emptyMaskForLetter(const LetterEdges& edges, const LetterStroke& stroke) {
     // Half of the line lies outside the letter. Smooth edges need one more pixel.
-    const double margin = stroke.width / 2 + 1;
+    const double margin = stroke.totalWidth / 2 + 1;
     // In a bold "i", the dot is drawn higher, so that the line does not fill the gap below it.
     const double maxDotShift = GlyphCache::dotShiftFactor * stroke.boldWidth;
 
@@ -195,20 +195,17 @@ GlyphCache::Mask emptyMaskForLetter(const LetterEdges& edges, const LetterStroke
     return {.x = left, .y = top, .width = right - left, .height = bottom - top};
 }
 
-// Draws a letter with a line along its edge, which makes the letter larger. In a bold font, this line has the width
-// `stroke.boldWidth`. For an outline, the line is wider: `stroke.width`. The larger letter is then shown behind the normal
-// letter, in the colour of the outline.
+// Draws a letter. `stroke` is a line along its edges, which makes the letter larger.
 void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
     // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);
-    // In a bold "i", the line would fill the gap below the dot. So move the dot up.
-    if (stroke.boldWidth > 0) widenGapBelowLetterDot(cr, stroke.boldWidth);
+    if (stroke.boldWidth > 0) widenGapBelowLetterDot(cr, stroke.boldWidth); // moves up the dot of a bold "i"
 
-    // Draw the line along the edge.
-    if (stroke.width > 0) {
-        fillNarrowHoles(cr, stroke.width); // a thick line must completely cover the holes of an "8"
+    // Draw the line along the edges.
+    if (stroke.totalWidth > 0) {
+        fillNarrowHoles(cr, stroke.totalWidth); // a thick line must completely cover the holes of an "8"
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
-        cairo_set_line_width(cr, stroke.width);
+        cairo_set_line_width(cr, stroke.totalWidth);
         cairo_stroke_preserve(cr); // keeps the shape for the next call
     }
 
@@ -250,7 +247,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 // the same size, takes the mask from the cache. Otherwise, draws the letter.
 const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
                                                     const LetterStroke& stroke, int subpixelPosition) {
-    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width), subpixelPosition};
+    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.totalWidth), subpixelPosition};
     if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
 
     // If the cache has become too large, empty it.

@@ -12,9 +12,10 @@ namespace rt {
 // A line along the edges of a letter. It makes the letter bolder, and can also form an outline around the letter. All widths are
 // in pixels.
 struct LetterStroke {
-    double boldWidth;         // the part of the line that makes the letter itself bolder
-    double width = boldWidth; // the whole line
-    void addOutline(double outlineWidth) { width += 2 * outlineWidth; } // twice, because half of the line lies inside the letter
+    double boldWidth;              // the part of the line that makes the letter itself bolder
+    double totalWidth = boldWidth; // the whole line
+    // Adds twice the width, because half of the line lies inside the letter.
+    void addOutline(double outlineWidth) { totalWidth += 2 * outlineWidth; }
 };
 
 // A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines

@@ -166,8 +166,9 @@ void Stage::replaceRemovedTarget(int touchId) {
     const ObjectAndAncestors removedObjects(finger->touchedObjects.begin(), firstOnStage);
     finger->touchedObjects.erase(finger->touchedObjects.begin(), firstOnStage);
 
+    finger->touch.cancelled = true; // from now on, the touch no longer counts as a tap
+
     // For the removed objects, the touch ends now.
-    finger->touch.cancelled = true; // not a tap
     Touch endedTouch = finger->touch;
     endedTouch.phase = TouchPhase::Ended;
 

@@ -24,8 +24,7 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXm
         // transparent margins were cut off.
         const Rect area{length("x"), length("y"), length("width"), length("height")};
         const Rect frame{length("frameX"), length("frameY"), length("frameWidth"), length("frameHeight")};
-        // A picture with the density 2 is shown in half of this size, so that it looks sharper.
-        const double density = region.number("density", 1);
+        const double density = region.number("density", 1); // with 2, the picture is shown in half the size, so it looks sharper
         add(region.attribute("name"), area, frame, density);
     }
 }
@@ -36,7 +35,9 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::st
 }
 
 void Atlas::add(std::string region, const Rect& area, const Rect& frame, double density) {
-    regions_[std::move(region)] = Texture::region(texture_, area, frame, density > 0 ? density : 1);
+    if (!(density > 0)) density = 1; // the descriptor is damaged
+    regions_[std::move(region)] =
+        frame.empty() ? Texture::region(texture_, area, density) : Texture::trimmedRegion(texture_, area, frame, density);
 }
 
 bool Atlas::has(std::string_view region) const { return regions_.contains(region); }

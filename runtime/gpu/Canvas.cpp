@@ -238,30 +238,29 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
     frame.targetArea = {0, 0, target.width, target.height};
     frame.background = background;
 
-    // Draw only the rectangles that have changed since the last frame. `paint` can also have recorded textures that the next
-    // frames show again. These textures must be drawn now, even if no rectangle has changed.
-    const std::vector<PixelBox> changedRectangles = changedParts(frame);
-    const bool needsDrawing = !changedRectangles.empty() || hasTexturesForNextFrames();
-    if (needsDrawing) drawRectangles(changedRectangles, frame); // also draws these textures
+    // Draw what has changed since the last frame.
+    const bool hasDrawn = drawChanges(frame);
 
     // Discard what was recorded. Only now, the released textures can be deleted.
     endFrame();
     gpu_.resumeTextureDeletion();
-    return needsDrawing;
+    return hasDrawn;
 }
 
-// Returns true if something was recorded for the texture of a sprite with cacheAsTexture(). It must be drawn now, because the
-// next frames show this texture without recording the sprite again.
-bool Canvas::hasTexturesForNextFrames() const {
-    return std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
-}
+// Draws only those rectangles of a frame that have changed since the last frame. Returns false if there was nothing to draw.
+bool Canvas::drawChanges(const RenderPass& frame) {
+    const std::vector<PixelBox> changedRectangles = changedParts(frame);
 
-// Draws some rectangles of a frame. The frame can show objects that are first drawn into a texture. So draws these textures
-// before the rectangles.
-void Canvas::drawRectangles(const std::vector<PixelBox>& rectangles, const RenderPass& frame) {
+    // The texture of a sprite with cacheAsTexture() is drawn only once. So draw it now, even if no rectangle has changed.
+    const bool hasNewCachedTexture =
+        std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
+    if (changedRectangles.empty() && !hasNewCachedTexture) return false;
+
+    // Draw all textures first, because the rectangles can show them.
     std::vector<RenderPass> passes = std::move(offscreenPasses_);
-    for (const PixelBox& rectangle : rectangles) passes.push_back(croppedPass(frame, rectangle));
+    for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(frame, rectangle));
     drawPasses(passes);
+    return true;
 }
 
 // Records everything that `paint` draws, and returns it as a list of draw calls (a RenderPass). Nothing is drawn yet. `state`
@@ -369,23 +368,24 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     // because they apply to the finished picture.
     RenderPass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
+
+    // Find out what the shader must do with the finished picture: apply the mask and the colour changes, if there are any.
     const std::optional<ShaderEffect> effect = effectForGroup(object, filter);
     if (!effect) return; // the mask hides everything
 
-    // If the group already is a single picture, show this picture with the filter. `state_` still contains the object's alpha and
-    // blend mode, so they apply too.
+    // If the group already is a single picture, show this picture. `state_` still contains the object's alpha and blend mode, so
+    // they apply too.
     const bool isSinglePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
     if (isSinglePicture) {
-        addQuadWithEffect(onlyQuadOf(group), *effect, state_.clip);
+        addQuadWithEffect(onlyQuadOf(group), *effect);
         return;
     }
 
-    // Otherwise, draw the group into a texture, and show this texture. If there is a rotated clip rectangle, show only the part
-    // inside this rectangle.
-    const PixelBox groupArea = group.drawnArea;
-    const Corners visiblePart = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
-    const Quad picture = drawOffscreen(std::move(group), visiblePart);
-    addQuadWithEffect(picture, *effect, groupArea); // beside the group, the texture can contain old pixels
+    // Otherwise, draw the group into a texture, and show this texture. A rotated clip rectangle becomes the shape of the picture.
+    state_.clip = group.drawnArea; // hides the rest of the texture, which can be larger than the group
+    const Corners shape = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(group.drawnArea));
+    const Quad picture = drawOffscreen(std::move(group), shape);
+    addQuadWithEffect(picture, *effect);
 }
 
 // Returns what the shader must do with the finished picture of a group. Combines the filter of the object with the colour changes
@@ -401,14 +401,13 @@ std::optional<Canvas::ShaderEffect> Canvas::effectForGroup(const DisplayObject& 
     return effect;
 }
 
-// Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
-void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip) {
-    const State outerState = state_;
+// Adds a quad to which the shader applies `effect`.
+void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect) {
     const bool changesNothing = effect == ShaderEffect{identityColorMatrix};
-    state_.effectIndex = changesNothing ? -1 : findOrAddEffect(effect);
-    state_.clip = clip;
+    const int newEffect = changesNothing ? -1 : findOrAddEffect(effect);
+    const int oldEffect = std::exchange(state_.effectIndex, newEffect);
     addQuad(quad);
-    state_ = outerState;
+    state_.effectIndex = oldEffect;
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
@@ -466,7 +465,7 @@ Canvas::Quad Canvas::drawOffscreen(RenderPass group, const Corners& corners) {
     for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = relativePosition(corners[i], textureArea);
 
     // Draw the group into the texture, directly before the current frame is drawn.
-    group.groupTexture = offscreen.texture;
+    group.groupTexture = offscreen.texture; // lets hashOf() find out whether the texture will change
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
     group.targetArea = textureArea;
     offscreenPasses_.push_back(std::move(group));
@@ -492,7 +491,7 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     // Draw the rectangle into the texture, directly before the current frame is drawn.
     const std::shared_ptr<Texture::PixelStorage> storage = texture->pixelStorage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = pass.drawnArea; // is stretched or shrunk, so that it fills the whole texture
+    pass.targetArea = pass.drawnArea; // the painted area fills the whole texture
     pass.cachedTexture = storage;     // keeps the texture alive until it is drawn
     offscreenPasses_.push_back(std::move(pass));
     return texture;
@@ -794,7 +793,7 @@ void Canvas::setClip(const PixelBox& clip, const RenderPass& pass) {
         return;
     }
 
-    // Convert the visible area to pixels of the target. In both, y grows downwards.
+    // Convert the visible area to pixels of the target. Its first row is at the top, so y need not be flipped.
     const Rect wholeTarget{0, 0, double(pass.target.width), double(pass.target.height)};
     const Rect pixels = convertedRect(toRect(visibleArea), toRect(pass.targetArea), wholeTarget);
     glEnable(GL_SCISSOR_TEST);

@@ -159,7 +159,7 @@ private:
     int findOrAddTexture(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
-    void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
+    void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect);
     void addColorChange(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     std::optional<ShaderEffect> effectForGroup(const DisplayObject& object, const Filter* filter) const;
@@ -185,8 +185,7 @@ private:
     static RenderPass croppedPass(const RenderPass& whole, const PixelBox& part);
     static void addVisibleQuads(const DrawCall& call, const RenderPass& whole, RenderPass& cropped);
     static void addDrawCallWithoutHiddenArea(const DrawCall& call, const PixelBox& hidden, RenderPass& pass);
-    bool hasTexturesForNextFrames() const;
-    void drawRectangles(const std::vector<PixelBox>& rectangles, const RenderPass& frame);
+    bool drawChanges(const RenderPass& frame);
     void drawPasses(std::vector<RenderPass>& passes);
     void uploadVertices(std::vector<RenderPass>& passes);
     void drawPass(const RenderPass& pass);

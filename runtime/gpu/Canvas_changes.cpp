@@ -375,9 +375,8 @@ void Canvas::addVisibleQuads(const DrawCall& call, const RenderPass& whole, Rend
     }
     if (visibleCall.quadCount == 0) return;
 
-    // Add the draw call. The quads of `whole` are numbered from back to front. The first `quadsBehindOpaqueArea` quads are behind
-    // a large opaque picture. If this is true for all quads of this draw call, leave out the area that the picture hides.
-    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
+    // Add the draw call. If all its quads are behind a large opaque picture, leave out the area that this picture hides.
+    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea; // the quads are numbered from back to front
     if (isBehindOpaqueArea)
         addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
     else

@@ -74,29 +74,38 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-// Returns a part of the texture `parent` as a texture of its own. Used if one large texture contains many pictures.
-// - area: the part of `parent` that contains the picture
-// - untrimmedFrame: the place of the whole picture, measured from its upper left stored pixel. Transparent margins are not
-//   stored, to save space. For example, if a margin of 5 units was trimmed on each side, the whole picture begins at (-5, -5).
-//   Empty: the whole picture is `area`.
-// - density: with 2, the new texture is shown in half the size, so it looks sharper
-TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density) {
+// Returns a part of the texture `parent` as a texture of its own. With the density 2, it is shown in half the size, so it looks
+// sharper.
+TexturePtr Texture::region(TexturePtr parent, const Rect& area, double density) {
     if (!parent) return {};
 
-    // `area` can include transparent margins of `parent`, which are not stored. Find the part of `area` that is stored.
+    // `area` can include transparent margins of `parent`, which are not stored. The new texture then has such margins, too.
     const Rect storedArea = area.intersected(parent->trimmedFrame());
+    const Rect areaFromStoredCorner{area.x - storedArea.x, area.y - storedArea.y, area.width, area.height};
+    return makeRegion(*parent, storedArea, areaFromStoredCorner, density);
+}
 
-    // The new texture measures all places from the upper left corner of this part. Find the place of the whole picture.
-    const Rect areaInNewTexture{area.x - storedArea.x, area.y - storedArea.y, area.width, area.height};
-    const Rect wholePicture = untrimmedFrame.empty() ? areaInNewTexture : untrimmedFrame;
+// Returns a picture from an atlas, a texture that contains many pictures. The transparent margins of the picture were cut off to
+// save space. `untrimmedFrame` is the place of the picture with these margins.
+TexturePtr Texture::trimmedRegion(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density) {
+    if (!parent) return {};
+    const Rect storedArea = area.intersected(parent->trimmedFrame()); // there are no pixels outside `parent`
+    return makeRegion(*parent, storedArea, untrimmedFrame, density);
+}
 
+// Makes a texture that shows a part of the texture `parent`.
+// - storedArea: this part
+// - wholePicture: the new texture with its transparent margins, measured from the upper left corner of `storedArea`. For example,
+//   with a margin of 5 units on each side, it begins at (-5, -5).
+// - density: with 2, the new texture is shown in half the size, so it looks sharper
+TexturePtr Texture::makeRegion(const Texture& parent, const Rect& storedArea, const Rect& wholePicture, double density) {
     const auto resized = [density](const Rect& r) {
         return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
     };
     const Bounds bounds{.trimmedFrame = resized({0, 0, storedArea.width, storedArea.height}),
                         .untrimmedFrame = resized(wholePicture),
-                        .pixelArea = toPixels(storedArea, *parent)};
-    return TexturePtr(new Texture(parent->pixelStorage_, bounds));
+                        .pixelArea = toPixels(storedArea, parent)};
+    return TexturePtr(new Texture(parent.pixelStorage_, bounds));
 }
 
 TexturePtr Texture::renderTarget(double width, double height, double scale) {

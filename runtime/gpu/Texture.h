@@ -28,11 +28,13 @@ public:
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
-    // - untrimmedFrame: the rectangle that the region had before its transparent margins were trimmed. x and y are relative to
-    //   the region's upper left stored pixel, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
-    static TexturePtr region(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame = {}, double density = 1);
+    static TexturePtr region(TexturePtr parent, const Rect& area, double density = 1);
+    // Does the same for a region whose transparent margins were trimmed.
+    // - untrimmedFrame: the rectangle that the region had with its margins. x and y are relative to the region's upper left
+    //   stored pixel, so they are 0 or negative.
+    static TexturePtr trimmedRegion(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);
 
@@ -57,6 +59,7 @@ private:
     };
     Texture(std::shared_ptr<PixelStorage> storage, const Bounds& bounds);
     Texture(std::shared_ptr<PixelStorage> storage, double width, double height); // shows the whole storage
+    static TexturePtr makeRegion(const Texture& parent, const Rect& storedArea, const Rect& wholePicture, double density);
 
     std::shared_ptr<PixelStorage> pixelStorage_;
     Bounds bounds_;
@@ -66,7 +69,7 @@ private:
 //   <atlas>
 //     <region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64" frameHeight="48"/>
 //   </atlas>
-// The frame attributes and the optional attribute `density` have the same meaning as in Texture::region().
+// The frame attributes and the optional attribute `density` have the same meaning as in Texture::trimmedRegion().
 class Atlas {
 public:
     Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});

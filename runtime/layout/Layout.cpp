@@ -31,13 +31,20 @@ std::string& layoutFolder() {
 // The folder with pictures of drawings that would take too long to render in the game. It is beside the folder with the layouts.
 std::string prerenderedFolder() { return (std::filesystem::path(layoutFolder()).parent_path() / "drawn").string(); }
 
-// Returns the class path of a file. For example, the file "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
+// Returns the class path of an SVG file, which is its name in the code. For example, the layout "ui.clips/TabButton.svg" has the
+// class path "ui.clips::TabButton".
 std::string classPathOf(const std::string& path) {
-    auto relative = std::filesystem::path(path).lexically_relative(layoutFolder());
-    std::string name = relative.replace_extension().generic_string();
-    while (name.starts_with("../")) name.erase(0, 3);
-    const auto slash = name.find('/');
-    if (!relative.string().starts_with("..") && slash != std::string::npos) name.replace(slash, 1, "::");
+    std::string name = std::filesystem::path(path).lexically_relative(layoutFolder()).replace_extension().generic_string();
+
+    // Layouts can also contain drawings from other folders. For example, return "parts/heart" for the drawing "../parts/heart".
+    const bool isInOtherFolder = name.starts_with("..");
+    if (isInOtherFolder) {
+        while (name.starts_with("../")) name.erase(0, 3);
+        return name;
+    }
+
+    // In the class path of a layout, the first slash becomes "::".
+    if (const auto slash = name.find('/'); slash != std::string::npos) name.replace(slash, 1, "::");
     return name;
 }
 

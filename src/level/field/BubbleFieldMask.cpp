@@ -63,10 +63,7 @@ rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixe
 // Cuts strips of these widths off the edges of the texture.
 rt::TexturePtr cropTexture(const rt::TexturePtr& texture, double left, double top, double right, double bottom) {
     const rt::Rect& frame = texture->untrimmedFrame();
-    const rt::Rect rest{frame.x + left, frame.y + top, frame.width - left - right, frame.height - top - bottom};
-    // If transparent margins were trimmed from the texture, the rest can still begin inside such a margin.
-    const rt::Rect untrimmedRest{std::min(0.0, rest.x), std::min(0.0, rest.y), rest.width, rest.height};
-    return rt::Texture::region(texture, rest, untrimmedRest);
+    return rt::Texture::region(texture, {frame.x + left, frame.y + top, frame.width - left - right, frame.height - top - bottom});
 }
 
 // A board of the wooden frame lies under a cell and is larger than the cell. Returns the width of its edge: how far the board
