@@ -222,9 +222,7 @@ void Display::enterMap(int delayFrames) {
 
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // After the player has left the game, notifications remind them of new quests. The menu does not load the quests, but stores
-    // in two flags whether there are any. The map loads the quests again, so reset these flags.
-    QuestManager::resetFlagsForLocalPush();
+    QuestManager::resetFlagsForLocalPush(); // only the menu needs these flags, because it does not load the quests
 
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 

@@ -129,7 +129,7 @@ void Main::networkCheckerReady() {
 
     rt::app().on(rt::App::KEY, this, &Main::onKeys); // the keys "back" and "menu"
 
-    // Store whether the game is in the foreground, so that the next run can detect a crash.
+    // The game is now active, unless the player has already left it.
     if (rt::app().isInForeground()) onActivate();
 
     // Prepare the animated figures, the spelling of Russian names, and the notifications. iOS 4 and 5 get no notifications.

@@ -197,9 +197,12 @@ void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
     auto& isAddressReachable = assetHostCache().isReachable;
     isAddressReachable[address] = isReachable;
 
-    // Do nothing if an address is already chosen, or if the other check is still running.
+    // If the main address has answered during its check, it was already chosen.
+    if (hasChosenConfiguration_ || isFinished_) return;
+
+    // Wait for the other check if it is still running.
     const bool areOtherPingsRunning = !pings_.empty(); // the ended check is no longer in this list
-    if (hasChosenConfiguration_ || isFinished_ || areOtherPingsRunning) return;
+    if (areOtherPingsRunning) return;
 
     // Prefer the main address.
     if (isAddressReachable[mainConfigurationUrl()])
@@ -328,7 +331,7 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
         // Called whenever data arrives.
         [this, progress = std::move(progress)](double received, double total) {
             lastDataTime_ = rt::gameMilliseconds();
-            expectedNextFileSize_ = total; // the size of the next file is unknown, so expect the same size
+            expectedNextFileSize_ = total; // before the next download, the game checks whether the disk has this much space
             if (progress) progress(received, total);
         });
 }

@@ -89,10 +89,10 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `Show`: endGame() finds out whether the level is won or lost. After a win, a celebration begins.
-    // `None`: the celebration is over, or the player leaves a won level without it, so endGame() only shows the results.
-    enum class Celebration { Show, None };
-    void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Show);
+    // `WinOrLoss`: endGame() finds out whether the level is won or lost. After a win, a celebration begins.
+    // `ResultsOfWin`: the celebration is over, or the player skips it, so endGame() only shows the results.
+    enum class EndStep { WinOrLoss, ResultsOfWin };
+    void endGame(int code = END_GAME_LOSE_MOVE, EndStep step = EndStep::WinOrLoss);
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();

@@ -111,15 +111,13 @@ void BubbleMain::startNextTurn() {
     if (!isBonusRound) letPlayerMove();
 }
 
-// Called when the level is won or lost.
-// - code: the reason, for example END_GAME_LOSE_MOVE if no moves are left
-// - celebration: None if the player has already seen the celebration of their win, or does not want to see it
-void BubbleMain::endGame(int code, Celebration celebration) {
+// Called when the level is won or lost. `code` is the reason, for example END_GAME_LOSE_MOVE if no moves are left.
+void BubbleMain::endGame(int code, EndStep step) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // After the celebration, only show the results.
-    if (celebration == Celebration::None) return showResultsOfWin();
+    // A win has two steps: first a celebration, and then the results.
+    if (step == EndStep::ResultsOfWin) return showResultsOfWin();
 
     // End the level, but only once. This also starts the celebration of a win.
     const bool hasAlreadyEnded = field_->isGameFinished();
@@ -201,7 +199,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Celebration::None
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with EndStep::ResultsOfWin
 }
 
 void BubbleMain::showLevelCompleteBoss() {

@@ -97,7 +97,7 @@ void APN::subscribe() {
     if (hasToken || !push.supported()) return;
 
     // Listen for the device's answer, and for taps on notifications.
-    static PushListener listener; // a second call of requestToken() does not add these functions again
+    static PushListener listener; // exists until the game ends
     push.on(PushNotifications::TOKEN_RECEIVED, &listener, &PushListener::onToken);
     push.on(PushNotifications::TOKEN_REFUSED, &listener, &PushListener::onRefused);
     push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);

@@ -35,12 +35,12 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
 
     flyingProjectileCount_ = int(affectedCells_->size()); // decreases whenever a projectile lands
 
-    // After the flight time, let the turn continue. If the game was in the background, some projectiles may still be flying. Then
-    // the last of them ends this animation.
+    // After the flight time, let the turn continue, and remove this animation. If the game was in the background, some
+    // projectiles may still be flying. Then the last of them removes the animation when it lands.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
         reportCompletion(); // lets the turn continue
         const bool haveAllLanded = flyingProjectileCount_ == 0;
-        if (haveAllLanded) shutDown();
+        if (haveAllLanded) shutDown(); // removes the animation
     });
 }
 

@@ -207,16 +207,11 @@ void BaseBall::reportTransformEndAfter(int delay) {
 
 // Changes the subtype of the piece, for example from a plain tomato to an L bomb.
 //
-// There are two functions for this purpose. If a turn is running, call doTransform(). It also reports when the change has ended,
-// because the turn waits for this report. If nobody waits for a report, call this function.
+// If a turn is running, call doTransform() instead. It also reports the end of the change, because the turn waits for this
+// report.
 void BaseBall::transformWithoutEvent(int subtype) {
-    // A match or an effect sets this flag before it changes the piece, so that no other effect changes the piece too. The change
-    // ends here.
-    affectedBySuperPower = false;
-
-    // INHERIT also means that the piece keeps its subtype.
-    const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
-    if (keepsSubtype) return;
+    affectedBySuperPower = false;                                    // from now on, other effects can hit the piece again
+    if (subtype == BallType::INHERIT || subtype == subtype_) return; // the piece keeps its subtype
 
     // Change the subtype and the look of the piece.
     const int oldSubtype = std::exchange(subtype_, subtype);

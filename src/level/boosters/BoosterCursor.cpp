@@ -172,7 +172,7 @@ BubbleCell* BoosterCursor::firstCell() const {
 void BoosterCursor::moveToCell(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
-    if (!cell) return; // a button covers the first cell, so the cursor stays where it is
+    if (!cell) return; // the accept button covers the first cell
 
     cell_ = cell;
     chooseLessonTarget(); // only if the tutorial explains this booster
@@ -201,8 +201,7 @@ void BoosterCursor::chooseLessonTarget() {
 // A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves
 // the booster's cursor there.
 void BoosterCursor::glideToCell() {
-    // Do nothing if the cursor is already there or on its way. A new cursor can also start at a hole in the field. Then it does
-    // not move either.
+    // Do nothing if the cursor is already there or on its way, or if the cell is a hole in the field.
     if (cell_ == glideTarget_ || cell_->isClosed()) return;
     glideTarget_ = cell_;
 

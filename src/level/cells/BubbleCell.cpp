@@ -336,7 +336,7 @@ bool BubbleCell::collectElement(int delay) {
     // A mushroom cannot be collected.
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
-        reportPieceCollected(); // the turn must not wait for this cell
+        reportPieceCollected(); // lets the turn continue
         return false;
     }
 
@@ -349,8 +349,7 @@ bool BubbleCell::collectElement(int delay) {
     if (isSnowCovered()) setSnowDepth(0);
     if (isSpiderWeb()) destroySpiderWeb();
 
-    // The piece may have disappeared during the delay. collectElementLater() has then told the turn not to wait for it.
-    if (!ball_) return false;
+    if (!ball_) return false; // the piece has disappeared during the delay
 
     // Take the piece out of the cell, and collect it.
     const BallPtr piece = std::exchange(ball_, nullptr);

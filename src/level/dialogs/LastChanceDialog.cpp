@@ -100,7 +100,8 @@ void LastChanceDialog::resumeLevel(const rt::Value& extraMovesOrTime) {
 
     // Continue the level, if it still exists. `onHideComplete` would report the level as lost when this dialog has closed, so
     // remove this callback.
-    if (level && level->gameState == game_) {
+    const bool doesLevelExist = level && level->gameState == game_; // `game_` is the level for which this dialog was opened
+    if (doesLevelExist) {
         onHideComplete = nullptr;
         level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, extraMovesOrTime));
         SoundManager::setPaused(false);

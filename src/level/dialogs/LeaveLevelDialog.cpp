@@ -90,7 +90,7 @@ void LeaveLevelDialog::continueLevel() {
 void LeaveLevelDialog::leaveLevel() {
     if (BubbleMain* const level = BubbleMain::getInstance(); level && isLevelWon()) {
         // The targets are already met, so the player wins. Show the results at once, without a celebration on the field.
-        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::None);
+        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::EndStep::ResultsOfWin);
     } else if (level) {
         // The player loses. Stop the field first. Otherwise, the countdown or a running turn could end the level a second time.
         trackLevelExit();

@@ -272,8 +272,8 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action.from); // the cell of the piece
     registerAction(record, cell.pos());                         // the turn continues when the change has ended
 
-    // When worms are matched, this worm becomes a chrysalis. The match also damages the glass under it.
-    const bool becomesChrysalis = piece->isWorm() && !piece->isWormChrysalis();
+    // A worm that becomes a chrysalis damages the glass under it, like a collected piece.
+    const bool becomesChrysalis = action.subtype == BaseBall::WORM_TRANFORM_2;
     if (becomesChrysalis) damageGlass(cell, *piece);
 
     // A match also damages the obstacles beside the piece, for example leaves.

@@ -16,7 +16,7 @@ void CookCollectsVegetables::hide() {
     Log::add("COOKEND");
     if (GamePanel::instance) GamePanel::instance->setTouchable(true);
     if (BubbleMain* const level = BubbleMain::getInstance())
-        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::None);
+        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::EndStep::ResultsOfWin);
 }
 
 } // namespace hollyfen

@@ -34,10 +34,10 @@ void ButterflyBall::collect() {
     // Count the butterfly for the player's quests.
     QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, butterfly);
 
-    // The butterfly comes out of a chrysalis. If the chrysalis is still opening, wait until it is open.
-    const auto openingClip = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;
-    if (openingClip && openingClip->playing())
-        openingClip->on(rt::FrameClip::COMPLETE, this, &ButterflyBall::flapWings);
+    // The piece shows how the butterfly comes out of its chrysalis. If this animation is still playing, wait until it has ended.
+    const auto animation = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;
+    if (animation && animation->playing())
+        animation->on(rt::FrameClip::COMPLETE, this, &ButterflyBall::flapWings);
     else
         flapWings();
 }

@@ -229,10 +229,9 @@ void CauldronBall::brewAgainOrLeaveField() {
         fadeStickersTo(1);
         BubbleMain::getInstance()->checkEndGame(); // ends the level, or lets the player make the next move
     } else {
-        // Remove the cauldron, like a matched piece. Its cells are empty immediately, so let other pieces fall into them.
+        // Remove the cauldron, like a matched piece. Then let other pieces fall into its cells.
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
-        BubbleActionsPack removal = collectStorage();
-        BubbleAnimator::addActionsPack(std::move(removal));
+        BubbleAnimator::addActionsPack(collectStorage());
         BubbleField::getInstance()->fullDown();
     }
 }
