@@ -42,8 +42,7 @@ void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
         return;
     }
 
-    // If a known friend has started to play, the player cannot invite them any more. The game does not know the friend's level
-    // yet. It learns this level at the next login, and then also adds the friend to `appFriends_`.
+    // If a known friend has started to play, the player cannot invite them any more. The next login adds them to `appFriends_`.
     if (isApp) notInAppFriends_.remove(user->network_id);
 }
 

@@ -422,17 +422,15 @@ double shrinkFactorOfLongSide(int sideInPixels) {
     return excess < 630 ? 1008.0 / sideInPixels : 1;
 }
 
-// Some pictures of the user interface are drawn smaller, to save memory. Returns the factor by which a side of the picture
-// shrinks, or 1 if the side keeps its length.
-//
-// Many graphics cards store pictures in textures of 64, 128, 256, 512, 1024 or 2048 pixels. A picture of 1100 pixels needs a
-// texture of 2048 pixels. If the picture shrinks to 1008 pixels, a texture of 1024 pixels is enough.
+// Some pictures of the user interface are drawn smaller, because the graphics card then needs much less memory for them. Returns
+// the factor by which a side of the picture shrinks. For example, 1100 pixels become 1008 pixels. Returns 1 if the side keeps its
+// length.
 double shrinkFactor(int sideInPixels) {
     if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels);
 
-    constexpr int sidesThatFitTextures[] = {1008, 504, 252, 126, 63}; // for textures of 1024, 512, 256, 128 and 64 pixels
+    constexpr int sidesThatSaveMemory[] = {1008, 504, 252, 126, 63};
     constexpr double maxReduction = 1.625; // a picture that shrinks more would look blurred, so it keeps its size
-    for (const int newSide : sidesThatFitTextures)
+    for (const int newSide : sidesThatSaveMemory)
         if (sideInPixels >= newSide) return sideInPixels < maxReduction * newSide ? double(newSide) / sideInPixels : 1;
     return 1;
 }

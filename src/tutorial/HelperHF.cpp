@@ -223,8 +223,7 @@ void HelperHF::destroyHelper(bool skipTutor) {
     if (skipTutor || !hasNextStep) finishLesson();
 }
 
-// Immediately removes the current step from the screen, and forgets what it highlights. The overlay stays, because the lesson may
-// have more steps.
+// Immediately removes the current step from the screen, and forgets what it highlights.
 void HelperHF::removeCurrentStep() {
     // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
@@ -253,7 +252,7 @@ void HelperHF::finishLesson() {
     markLevelAsTaught(); // if a level had to show its lesson, marks this lesson as seen
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE); // tells the level that the lesson has ended
 
-    // In spite of its name, this event is sent to Facebook each time, not only at the end of the tutorial.
+    // In spite of its name, this event is sent to Facebook at each call of this function, even without a lesson.
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 }
 

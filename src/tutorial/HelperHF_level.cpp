@@ -125,16 +125,16 @@ bool HelperHF::willShowLesson(const Game& level) {
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
 }
 
-// Called at the beginning of a level. Returns true if the level will not show a lesson, in which a cook helps the player. In this
-// case, also ends any previous lesson.
+// Called at the beginning of a level. Returns true if it is certain that the level has no lesson, in which a cook helps the
+// player. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
-        const bool willShow = willShowLesson(level);
-        if (!willShow) endLesson();
-        return !willShow;
+        if (willShowLesson(level)) return false;
+        endLesson();
+        return true;
     } catch (const std::exception& error) { // the player must be able to play the level even if the tutorial fails
         Log::e("Error absenceHelper", error);
-        return false; // a lesson may still start
+        return false;
     }
 }
 

@@ -267,20 +267,19 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 // Called when the store has sent the list of its unfinished orders, for example an order that was interrupted after the payment.
-// Tries to complete these orders. If the player has just ordered a product, this new order continues here, too.
+// Tries to complete these orders. Then, if the player has just ordered a product, lets them pay for it.
 void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
-    // Complete the orders. If processOrder() needs more time for an order, it adds the product to `productsWithUnfinishedOrder_`.
+    // Complete the orders. If this needs more time, processOrder() adds the product to `productsWithUnfinishedOrder_`.
     productsWithUnfinishedOrder_.clear();
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
 
-    // Find out whether the player's new order has waited for this list.
-    const bool isNewOrderWaiting = currentPurchase_ && !currentPurchase_->isSent;
-    if (!isNewOrderWaiting) return;
+    // Find out whether the player has just ordered a product.
+    const bool hasNewOrder = currentPurchase_ && !currentPurchase_->isSent; // false if the player is already paying
+    if (!hasNewOrder) return;
 
-    // If there is an earlier order for the same product, the player may already have paid. So onVerified() first completes the
-    // earlier order, and then decides what happens with the new order. Otherwise, let the player pay now.
-    const bool hasEarlierOrder = productsWithUnfinishedOrder_.contains(currentPurchase_->productId);
-    if (!hasEarlierOrder) sendOrderToStore();
+    // Let the player pay, unless an earlier order for the same product is unfinished. They must not pay twice.
+    const bool mayHavePaidAlready = productsWithUnfinishedOrder_.contains(currentPurchase_->productId);
+    if (!mayHavePaidAlready) sendOrderToStore();
 }
 
 // Called when the store has reported an order that is not finished yet. The game must give the product to the buyer, and then

@@ -55,13 +55,14 @@ void ApiRequestQueue::cancelAll() {
     rt::http().cancel(runningRequest_);
     rt::timers().cancel(errorReportTimer_);
 
-    // Tell each caller that its request has failed.
-    while (!requests_.empty()) {
-        pause(); // otherwise, finishRequestAndSendNext() would send the next request instead of cancelling it
-        finishRequestAndSendNext(failure(ApiAnswer::NoAnswer, "cancelled, because a login has started"));
-    }
+    // Tell each caller that its request has failed. Then send new requests again.
+    while (!requests_.empty()) pauseAndFailFirstRequest();
+    resume();
+}
 
-    resume(); // ends the pause, so that new requests are sent again
+void ApiRequestQueue::pauseAndFailFirstRequest() {
+    pause(); // so that the next request is not sent
+    finishRequestAndSendNext(failure(ApiAnswer::NoAnswer, "cancelled, because a login has started"));
 }
 
 // Sends the first request of the queue to the social network, unless another request is still running. Called when a request was

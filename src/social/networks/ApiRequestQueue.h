@@ -52,6 +52,7 @@ private:
     };
     bool isRequestRunning() const { return runningRequest_ != 0 || errorReportTimer_ != 0; }
     void sendNextRequest();
+    void pauseAndFailFirstRequest();
     void finishRequestAndSendNext(const ApiAnswer& answer);
 
     std::deque<Request> requests_;

@@ -23,21 +23,26 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 
 std::unique_ptr<rt::CallbackOwner> loginCallbackOwner; // of the newest login
 
-void setLoginButtonDimmed(bool isDimmed) {
-    MobileNetworkingManager::isConnectButtonDimmed = isDimmed;
+void dimLoginButton() {
+    MobileNetworkingManager::isConnectButtonDimmed = true;
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// The login button is dimmed while the player is logged in. Dims it now, although the game still has to load the player's data.
-// After five seconds, the button becomes bright again if the player is not logged in.
+// Dims the login button only if the player is logged in.
+void showRealLoginState() {
+    MobileNetworkingManager::isConnectButtonDimmed = false;
+    Display::getInstance().updateSocNetworkPanelState();
+}
+
+// Called when the player has logged in to Facebook, but the game still has to load their data. Dims the login button for five
+// seconds. Then the button shows the real state again.
 void showPlayerAsLoggedIn() {
-    setLoginButtonDimmed(true);
+    dimLoginButton();
 
     // If this function is called again during the five seconds, they start again.
     static rt::TimerId endTimer = 0;
     rt::timers().cancel(endTimer);
-    endTimer =
-        rt::timers().afterMilliseconds(dimmedMilliseconds, rt::permanentCallbackOwner(), [] { setLoginButtonDimmed(false); });
+    endTimer = rt::timers().afterMilliseconds(dimmedMilliseconds, rt::permanentCallbackOwner(), &showRealLoginState);
 }
 
 // Called at the beginning of each login to Facebook. Returns the device's Facebook module, which handles the login. Returns null

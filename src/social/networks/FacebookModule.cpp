@@ -156,24 +156,31 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue. The report
-// does not say to which request of the queue it belongs.
+// Returns true if the next report probably belongs to an earlier request, which has timed out.
+bool FacebookModule::expectsLateReport(const RequestQueue& queue) {
+    const bool isRefreshRunning = !queue.requests.empty() && queue.requests.front().functionName == permissionRefreshName;
+    return queue.overdueReports > 0 && !isRefreshRunning; // a refresh takes any report, because its result is only logged
+}
+
+// Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue
 void FacebookModule::onReport(const std::string& name, const RequestResult& report) {
     RequestQueue& queue = queues_[name];
-    if (queue.requests.empty()) { // no request is running, so this is the late report of a request that has timed out
-        queue.overdueReports = std::max(0, queue.overdueReports - 1);
+    const bool isRequestRunning = !queue.requests.empty();
+
+    // If an earlier request has timed out, this is probably its late report. So the running request waits for another one.
+    if (expectsLateReport(queue)) {
+        --queue.overdueReports;
+        if (isRequestRunning) waitForNextReport(name, /*resultIfNoneArrives=*/report);
         return;
     }
 
-    // Usually, the report belongs to the running request.
-    Request& running = queue.requests.front();
-    const bool isRefresh = running.functionName == permissionRefreshName; // its result is only logged, so any report will do
-    if (queue.overdueReports == 0 || isRefresh) return acceptReport(name, report);
+    // Otherwise, the report belongs to the running request.
+    if (isRequestRunning) acceptReport(name, report);
+}
 
-    // But if an earlier request has timed out, this can also be its late report. So keep the report, and wait for another one. If
-    // none arrives in time, the running request gets this report.
-    --queue.overdueReports;
-    running.possibleResult = report;
+// Lets the running request wait for the next report. If none arrives in time, the request ends with `resultIfNoneArrives`.
+void FacebookModule::waitForNextReport(const std::string& name, const RequestResult& resultIfNoneArrives) {
+    queues_[name].requests.front().possibleResult = resultIfNoneArrives;
     startTimeout(name, responseTimeout);
 }
 

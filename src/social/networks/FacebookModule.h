@@ -83,7 +83,7 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        std::optional<RequestResult> possibleResult = {}; // used if no other report arrives in time, see onReport()
+        std::optional<RequestResult> possibleResult = {}; // used if no other report arrives in time
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
@@ -95,7 +95,9 @@ private:
     void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCallback done);
     void addRequest(const std::string& name, Request request);
     void sendNextRequest(const std::string& name);
+    static bool expectsLateReport(const RequestQueue& queue);
     void onReport(const std::string& name, const RequestResult& report);
+    void waitForNextReport(const std::string& name, const RequestResult& resultIfNoneArrives);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
     void acceptReport(const std::string& name, const RequestResult& report);

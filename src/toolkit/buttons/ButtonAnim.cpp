@@ -17,8 +17,7 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     wideButtonShape_.scaleX = 1 + stretchX_;
     wideButtonShape_.scaleY = 1 - stretchY_;
 
-    // Move the button to the left by half of its extra width, so that its middle stays in place. Also move it 1 unit up: during
-    // the whole animation, the middle of the button is 2 units higher than normal.
+    // Move the button to the left by half of its extra width, so that its middle stays in place. Also lift it a little.
     wideButtonShape_.position = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 

@@ -29,7 +29,7 @@ void BasePopUp::showNow() {
 
     // Let the pop-up slide in. Put it in front of a dark area, which covers all other windows.
     topmostPopup_ = this;
-    slideIn();
+    slideIn();        // only starts the animation
     listenToResize(); // keeps the pop-up in the middle of the screen
     darkenWindowsBehind();
     layer()->add(sharedPointer<BasePopUp>());

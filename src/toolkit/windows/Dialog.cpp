@@ -235,15 +235,15 @@ void Dialog::showLater(QueuePlace place) {
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING_TO_SHOW) return; // the window is already on the screen or closed
 
-    // Some windows do not fit the current screen. For example, a window of the map must not interrupt a level. Such a window
-    // waits until the player goes to another screen.
-    const bool isBlocked = areAllWindowsBlocked(); // true if no window can appear now, for example because the game is loading
-    const bool fitsScreen = canAppearOnCurrentScreen();
-    if (!fitsScreen) leaveQueue(); // if it is already this window's turn, the next window appears instead
+    // Find out whether the window can appear now.
+    const bool isBlocked = areAllWindowsBlocked();      // true for all windows, for example while the game is loading
+    const bool fitsScreen = canAppearOnCurrentScreen(); // for example, windows of the map do not fit a level
 
-    // If the window cannot appear now, call this function again later.
-    if (isBlocked) return tryToShowLater(place, blockedRetryDelay);
-    if (!fitsScreen) return tryToShowLater(place, wrongScreenRetryDelay);
+    // The other windows need not wait until the player goes to the right screen for this window.
+    if (!fitsScreen) leaveQueue();
+
+    // If the window cannot appear now, try again later.
+    if (isBlocked || !fitsScreen) return tryToShowLater(place, isBlocked ? blockedRetryDelay : wrongScreenRetryDelay);
 
     // Put the window into the queue. If other windows are before it, it appears when they have closed.
     const bool isItsTurn = enterQueue(place);
@@ -260,15 +260,14 @@ bool Dialog::canAppearOnCurrentScreen() const {
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
-// Called when show() was called for this window. Windows appear one after the other: the first window in the queue is on the
-// screen, and the others wait. Returns true if this window appears now, or false if it must wait.
+// Windows appear one after the other: the first window in the queue is on the screen, and the others wait. Called for each new
+// window, and again when it is the window's turn. Returns true if the window appears now, or false if it must wait.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
 
-    // A window that already waits in the queue appears when show() is called again. This happens when the previous window has
-    // closed. But the game can also call show() earlier. Then the window appears in front of the open window.
-    const bool wasWaiting = std::erase(queue_, self) > 0;
-    if (wasWaiting) {
+    // If the window has already waited in the queue, it is now the first window.
+    const bool hasWaited = std::erase(queue_, self) > 0;
+    if (hasWaited) {
         queue_.insert(queue_.begin(), self);
         return true;
     }
@@ -592,7 +591,7 @@ void Dialog::removeFromWindowLists() {
 // Called when the window is destroyed before it has closed. It may be on the screen, or still wait in the queue.
 void Dialog::closeImmediately() {
     const bool isOnScreen = parent() == layer().get();
-    const bool isAboutToAppear = !isOnScreen && isFirstInQueue(); // the previous window has closed, so it is this window's turn
+    const bool isNextWindowWaiting = isOnScreen || isFirstInQueue(); // the next window waits until this window has closed
     state_ = HIDDEN;
     removeFromWindowLists();
 
@@ -602,9 +601,8 @@ void Dialog::closeImmediately() {
         returnToWindowBehind(); // the window behind it is now in front
     }
 
-    // The next window in the queue may have waited for this window.
-    if (isOnScreen || isAboutToAppear) showNextInQueue(); // does nothing if the next window is already open
-    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
+    if (isNextWindowWaiting) showNextInQueue();
+    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {
