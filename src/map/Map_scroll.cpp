@@ -47,8 +47,7 @@ rt::Point lowerRightCornerOfScreen() {
 // Called when the player scrolls. The map consists of locations, one above the other, and location 1 is at the bottom. Unloads
 // the locations that are far from the screen, to save memory. `lowest` and `highest`: the locations that the player sees.
 void unloadDistantLocations(int lowest, int highest) {
-    // From their newest level, players can only scroll down, because clouds cover the map above it. So also keep the next
-    // location below the screen. Remove the decorations of all others.
+    // Remove the decorations. Also keep the next location below the screen, because players mostly scroll down.
     const int lowestKept = lowest - 1;
     MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest);
 
@@ -107,8 +106,8 @@ void Map::scrollToLevel(int level, bool instant) {
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
 
-    // All level buttons are in a column in the middle of the map. In portrait orientation, this column is as wide as the screen.
-    // In landscape orientation, there is some space to the left of it.
+    // The button's position is relative to a column in the middle of the map. In portrait orientation, this column is as wide as
+    // the screen. In landscape orientation, there is some space to the left of it.
     const int spaceBesideColumn = Dim::isPortrait() ? 0 : (calcWidthMap - columnWidth) / 2;
 
     // Scroll until a corner of the button is in the middle of the screen. This is near enough.

@@ -15,25 +15,22 @@ void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApi
 }
 
 // Friends can help the player to open the next location on the map. This item shows the friend who has helped (`user`). If `user`
-// is null, it shows a "plus" button, with which the player can ask friends. `window` is the window that contains this item.
+// is null, it shows a "plus" button, with which the player can ask friends. If the player has no friends to invite to the game,
+// the item is always empty and greyed out. `window` is the window that contains this item.
 void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     rt::DisplayObject &plusButton = getChild("plus_btn"), &vipSticker = getChild("vip_sticker");
 
-    // The item is greyed out if the player has no friends to invite to the game.
-    const bool canInviteFriends = InviteFriendsDialog::canShow();
-    if (!canInviteFriends) {
-        plusButton.setVisible(false);
-        vipSticker.setVisible(false);
-        setAlpha(0.5);
-        return;
-    }
+    // Decide what the item shows.
+    const bool isEmpty = !InviteFriendsDialog::canShow(); // true if the player has no friends to invite
+    const bool showsFriend = !isEmpty && user;
+    const bool showsPlusButton = !isEmpty && !user;
 
-    // Show either the friend's photo or the "plus" button.
-    plusButton.setVisible(!user);
-    vipSticker.setVisible(user && user->vip); // a badge for friends with the VIP subscription
-    if (user) {
-        ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
-    } else {
+    // Show it.
+    plusButton.setVisible(showsPlusButton);
+    vipSticker.setVisible(showsFriend && user->vip); // a badge for friends with the VIP subscription
+    if (isEmpty) setAlpha(0.5);
+    if (showsFriend) ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
+    if (showsPlusButton) {
         onPress("plus_btn", [&window] {
             SendOpenLocationRequestDialog::getInstance().show(); // the player chooses friends in this window
             window.hide();

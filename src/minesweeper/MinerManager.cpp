@@ -175,8 +175,7 @@ void MinerManager::storeTopListWithPhotos(const rt::Value& list) {
     for (rt::Value& entry : topList.items()) {
         if (isOwnEntry(entry)) {
             updateOwnEntry(entry);
-            entry.set("photo", playerProfile().photo); // in case the entry's `id` is not the player's id on the social network
-            // The player's own profile is already known, so the code below does not need to load it.
+            entry.set("photo", playerProfile().photo);
             profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
         const std::string playerId = entry["id"].text();

@@ -137,12 +137,12 @@ void SyncDialog::confirmSelection() {
     // Use the chosen save. The code that has requested this window has set these two functions.
     const bool keepsOwnSave = selectedIndex_ == 0;
     const auto useChosenSave = keepsOwnSave ? onDevice1Callback : onDevice2Callback;
-    const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
+    const Connection::SaveTransaction transaction; // all following changes are written to disk at the end of this function
     if (useChosenSave) useChosenSave();
 
     // Remember that the player has chosen.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
-    transaction.write(); // also writes this setting to disk, even if nothing else has changed
+    transaction.write(); // at the end of this function, also writes this setting
 }
 
 } // namespace hollyfen

@@ -276,9 +276,9 @@ void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
 
 // Called when a quest has ended: the player has accepted the reward, or has skipped the quest for gold.
 void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
-    // From now on, ignore this quest, even if the next step cannot store its end.
+    // Remove the quest from the active quests.
     const int id = quest->quest_id;
-    justDeletedQuestId_ = id;
+    justDeletedQuestId_ = id; // the game ignores the quest with this id while the save still contains it as active
     std::erase(activeQuests_, quest);
 
     // Store in the player's save that the quest is complete.

@@ -51,13 +51,12 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
     if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
-// Called when the piece at `position` is collected. `neighbour` lies beside it and contains a storage or a box. A storage
-// collects the piece, and a box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
+// Lets the storage or box in `neighbour` react to the match beside it: a storage collects the matched piece at `position`, and a
+// box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
 void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& match, BubblePosition position,
                           std::set<const StorageBall*>& fedStorages) {
-    // If a booster has hit the piece, boxes do not react, and affectElementsAdjacentToCell() lets the storages collect the piece.
-    const bool isHitByBooster = match.isStrongTriggered;
-    if (isHitByBooster) return;
+    const bool isRealMatch = !match.isStrongTriggered;
+    if (!isRealMatch) return; // a booster has hit these pieces
 
     if (const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour.ball()))
         letStorageCollectPiece(storagePart->storageBall.get(), match.ballType, position, fedStorages);

@@ -313,7 +313,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     const bool isPlayersMove = !triggerBalls.empty();
     makeNextPraiseGreater(collectedCount, isPlayersMove); // several matches count more if the player's own move made them
 
-    // The pieces beside a match have already reacted to it. Now let pieces react to an exploding bomb or to a booster.
+    // If a bomb has exploded or a booster was used, let the pieces beside it react.
     affectPiecesBesideBombOrBooster(combinations);
 }
 

@@ -287,8 +287,8 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.ended()) isAiming_ = false;
     if (!choosesCell) return;
 
-    // When the tutorial explains a booster, the booster's cursor stops at the right cell. From then on, it does not follow a
-    // moving finger. It only goes to the cell where the player lifts the finger.
+    // The tutorial may be explaining this booster. When the player has moved it to the right cell, it no longer follows a moving
+    // finger.
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr; // null: no lesson
     const bool isAtRightCell = lesson && lesson->isTargetReached;
     if (event.moved() && isAtRightCell) return;

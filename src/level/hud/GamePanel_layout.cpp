@@ -49,13 +49,17 @@ double panelScale() { return std::min(Dim::fitScale, 1.0); }
 // Converts a position on the screen to the coordinates of the panel.
 rt::Point fromScreen(rt::Point onScreen) { return {onScreen.x / panelScale(), onScreen.y / panelScale()}; }
 
-// Adapts a position from the design of a landscape screen to the current screen. For example, a part at the right edge of the
-// design is then at the right edge of the screen. In the units of the design, landscape screens differ only in their width, so
-// only `x` changes.
-rt::Point fromLandscapeDesign(rt::Point design) { return fromScreen({design.x * Dim::fitScale, design.y}); }
+// Adapts a position from the design of a landscape screen to the current screen, which can be wider.
+rt::Point fromLandscapeDesign(rt::Point design) {
+    const double widthFactor = Dim::fitScale; // 1.2 if the screen is 20 % wider than the design
+    return fromScreen({design.x * widthFactor, design.y});
+}
 
-// Does the same for a portrait screen. Portrait screens differ only in their height, so only `y` changes.
-rt::Point fromPortraitDesign(rt::Point design) { return fromScreen({design.x, design.y * Dim::fitScale}); }
+// Adapts a position from the design of a portrait screen to the current screen, which can be higher.
+rt::Point fromPortraitDesign(rt::Point design) {
+    const double heightFactor = Dim::fitScale; // 1.2 if the screen is 20 % higher than the design
+    return fromScreen({design.x, design.y * heightFactor});
+}
 
 } // namespace
 

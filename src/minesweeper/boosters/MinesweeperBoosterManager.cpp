@@ -185,10 +185,10 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     const bool isSelectingCell = targetSelection.booster == booster;
     if (isSelectingCell) return deactivateManualBooster();
 
-    // Otherwise, use this booster. The hint button and the rules button are disabled while a booster is in use.
-    deactivateManualBooster(); // cancels the selection for another booster, if there is one
-    const bool isInUse = startUsing(booster);
-    if (!isInUse) panel().enableButtons();
+    // Otherwise, cancel the selection for another booster, if there is one, and use this booster.
+    deactivateManualBooster();
+    const bool isInUse = startUsing(booster); // also disables the hint button and the rules button
+    if (!isInUse) panel().enableButtons();    // the other booster may have disabled them
 }
 
 // Called when the player has selected a booster or a cell for it, and when the size of the screen has changed. Moves the cursor,

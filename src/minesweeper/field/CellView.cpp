@@ -146,7 +146,7 @@ void CellView::createBomb() {
 
 // Called when the cell opens. Removes the cover with an animation, and then calls `uncovered`.
 void CellView::animateOpen(std::function<void()> uncovered) {
-    // If the mine in this cell has exploded, the player already sees it and has lost the game. So there is nothing left to do.
+    // If the mine in this cell has exploded, the player has lost the game. So do not call `uncovered`, which continues the game.
     const bool hasExploded = !cover_; // an explosion removes the cover at once
     if (hasExploded) return;
 

@@ -88,8 +88,8 @@ void QuestDialog::onShowtQuest() {
 
     // Report the friends whom the quest has not counted yet. It adds this number to its progress.
     const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
-    const bool hasCountedAll = countedFriends > 0 && newFriends <= 0;
-    if (!hasCountedAll) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    const bool hasNotCountedYet = countedFriends == 0;
+    if (hasNotCountedYet || newFriends > 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

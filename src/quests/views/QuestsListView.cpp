@@ -120,19 +120,20 @@ void QuestsListView::sortIconsWithNewOnTop(const QuestListItemView* newIcon) {
 // top. Puts the new icon there. The icons above `freedSlot`, the slot of the ended quest, move down by one slot to make room. For
 // example, if slot 2 is free, the icon in slot 1 moves there, and the icon in slot 3 stays.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    // Players usually have at most three quests. If there are more, each further icon goes below the previous one.
-    int nextSlot = 2;
+    int slotBelowPreviousIcon = 2;
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
 
-        const bool movesDown = icon.slot < freedSlot;
-        const bool stays = icon.slot > freedSlot && icon.slot <= slotCount; // `slotCount` is 3
-        const int slot = movesDown ? icon.slot + 1 : stays ? icon.slot : nextSlot;
+        int slot = icon.slot;
+        if (icon.slot < freedSlot)
+            ++slot;
+        else if (icon.slot == freedSlot || icon.slot > slotCount) // only possible if there were more than three icons
+            slot = slotBelowPreviousIcon;
         moveIconToSlot(icon, slot);
-        nextSlot = slot + 1;
+        slotBelowPreviousIcon = slot + 1;
     }
 }
 
