@@ -251,7 +251,7 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
 bool Canvas::drawChanges(const RenderPass& frame) {
     const std::vector<PixelBox> changedRectangles = changedParts(frame);
 
-    // The texture of a sprite with cacheAsTexture() is drawn only once. So draw it now, even if no rectangle has changed.
+    // Always draw the new texture of a sprite with cacheAsTexture(), because the next frames only show this texture.
     const bool hasNewCachedTexture =
         std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
     if (changedRectangles.empty() && !hasNewCachedTexture) return false;

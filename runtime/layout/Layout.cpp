@@ -173,7 +173,7 @@ std::vector<TextLine> readLines(pugi::xml_node text) {
     std::vector<TextLine> lines = {{"", svg::numberProperty(text, "y")}};
     appendText(text, lines);
 
-    // If the text begins with a <tspan> element, this element has begun its own line. Remove the empty lines before the text.
+    // If the text begins with a <tspan> element that has its own position, the line before this element is empty. Remove it.
     while (lines.size() > 1 && lines.front().text.empty()) lines.erase(lines.begin());
     return lines;
 }
