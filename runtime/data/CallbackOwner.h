@@ -45,7 +45,7 @@ private:
 CallbackOwner* permanentCallbackOwner();
 
 inline OwnerRef weakRefOf(const CallbackOwner* owner) {
-    assert(owner && "a callback needs an owner; use permanentOwner() if it must always be called");
+    assert(owner && "a callback needs an owner; use permanentCallbackOwner() if it must always be called");
     return owner ? owner->weakRef() : OwnerRef();
 }
 

@@ -227,7 +227,7 @@ void HollyfenLauncherMobile::updateAssets() {
 // creates the object of class Main, which continues the start of the game.
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    preloader_->setProgressText(100); // the update is complete
+    preloader_->setProgressText(100); // the update has finished
 
     // Choose the folder with large ("HD") or small ("SD") pictures. Do this after the update, because the update can change
     // Dim::HD if only one size is available.

@@ -197,7 +197,7 @@ void Main::updateLives(std::int64_t secondsAway) {
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasCountdownEnded) return;
 
-    // Give the player the lives that have refilled. The save already contains them.
+    // Give the player the lives that have refilled. This function calculates their number.
     Map::updateLivesFromSave();
 
     // Upload the save of a guest, who is a player without an account. For all others, the game server counts the lives itself.

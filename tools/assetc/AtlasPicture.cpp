@@ -86,8 +86,8 @@ std::string AtlasPicture::regionXml(const AtlasCell& cell) const {
     std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
                                    cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
 
-    // If transparent borders were removed, also write the place of the original picture, relative to the remaining pixels. It
-    // begins farther left and farther up, so these coordinates are negative.
+    // If transparent borders were removed, also write the place of the original picture, relative to the remaining pixels.
+    // Borders that were removed on the left and at the top make these coordinates negative.
     const bool isTrimmed = width_ != pixels_.width() || height_ != pixels_.height();
     if (isTrimmed)
         text += fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -trimmedLeft_, -trimmedTop_,

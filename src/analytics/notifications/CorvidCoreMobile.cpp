@@ -166,7 +166,7 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin. Remind them tomorrow, at the same time of day.
+        // The player has never used a free spin. Remind them tomorrow at the same time of day, unless this is at night.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
     }
 }
