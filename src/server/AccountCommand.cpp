@@ -81,7 +81,7 @@ void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
 
-    // The answer contains the account's data. Add what the player has won and spent on this device.
+    // Add to the answer what the player has won and spent on this device.
     addProgressOfThisDevice(answer, save);
 
     // Before a purchase, for example, the game may have to upload the save. The purchase itself is then another request.

@@ -18,8 +18,8 @@ class Bitmap;
 namespace hollyfen {
 
 class Booster;
-class PlayerDataOnServer;
 class OneTimeCallback;
+class PlayerDataOnServer;
 class QuestMobileLocalStorage;
 
 // Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
@@ -516,9 +516,9 @@ private:
     static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(linkedAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    // Says whether a guest, a player without a login, has now logged in to an account.
+    // Says which login of the guest this is. A guest is a player without a login.
     enum class GuestLogin {
-        None,  // nobody has played as a guest: the player was already logged in when the game was started
+        None,  // no guest has logged in: the player was already logged in when the game was started
         First, // the guest has never logged in before
         Later  // the guest has logged in before, to the same account or to another one
     };

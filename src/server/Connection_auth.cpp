@@ -58,8 +58,8 @@ rt::Value loginParameters() {
 // Returns false for a guest, and until the player's login to the social network has ended.
 bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::isApiNO(); }
 
-// Stores in the save whether the player has ever played. The next start of the game needs this, because a new player sees other
-// offers. The save and the game server call this number `hero`.
+// Stores in the save whether the player has ever played. The game needs this at its next start. The save and the game server call
+// this number `hero`.
 void storeWhetherPlayerIsNew() {
     rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
@@ -192,11 +192,11 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     const bool isError = answer["error"].isRecord();
     if (isError && mode == LoginMode::Silent) return continueWithStoredProgress(network, mode);
 
-    // The game may have shown no boosters during the login. Show those in the save again.
+    // The game may have shown no boosters during the login. Load them from the save again.
     UserBoosters::setList(load()["user_boosters"]);
 
     // The account may have more levels than the save on this device. If the player has won these levels as a guest, before the
-    // login, the account also gets the guest's quests.
+    // login, the account can also get the guest's quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     if (hasNewLevels) copyGuestQuestsToSave(answer);
 
@@ -216,7 +216,7 @@ void Connection::finishLogin(const std::string& network, bool hasNewLevels) {
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     letPlayerContinue();
 
-    storeWhetherPlayerIsNew(); // a new player sees other offers at the next start of the game
+    storeWhetherPlayerIsNew(); // the game needs this at its next start
     allowRewardsFromLinks();   // for players who have opened the game through an advertising link
     if (hasNewLevels) moveMapToNewLevel();
 

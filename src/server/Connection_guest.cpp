@@ -32,7 +32,7 @@ constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE
 rt::Value guestSaveWithoutProgress(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Begin with the guest's own data. Whatever does not change below is not transferred, for example the lives.
+    // Begin with the guest's own data. The lives, for example, do not change below, so the account does not get them.
     rt::Value user = guest["user"].copy();
 
     // The account gets only the gold above the first 30. If the guest has less, the account gets no gold, and loses none.
@@ -181,7 +181,7 @@ void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTi
 
 // Called at each login. Stores in the guest's save to which account the guest has logged in.
 void Connection::storeCurrentAccount(rt::Value& guest, GuestLogin login) {
-    if (login == GuestLogin::None) return; // the player has not played as a guest before this login
+    if (login == GuestLogin::None) return; // no guest has logged in
 
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (!account.empty()) {
@@ -230,7 +230,7 @@ bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
 
-    // The account gets the guest's gold, boosters, levels and quests.
+    // The account gets the guest's gold, boosters and levels. If the server has sent no quests, it also gets the guest's quests.
     addGuestProgress(accountData, guest);
     copyGuestQuestsToSave(accountData);
     return true;

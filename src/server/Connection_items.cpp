@@ -108,7 +108,7 @@ struct Connection::BoosterUse {
 };
 
 // Called when the player uses a booster, an item that helps in a level. Takes it from the player, and reports this to the server.
-// Then calls `callback`, with false if the server has answered with an error.
+// Then calls `callback`, with false if the server has refused the report.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const SaveTransaction together; // writes all changes of this function to the disk in one step
 

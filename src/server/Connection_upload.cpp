@@ -236,7 +236,7 @@ void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text,
     startUpload(save);
 }
 
-// Ends the upload with an exception if the server has a copy of the guest's save, but has not sent it.
+// Ends the upload with an exception if the server may have changes that it has not sent.
 void Connection::GuestSaveUpload::throwIfServerChangesAreMissing(const rt::Value& guestSave) {
     if (mayLackServerChanges(guestSave))
         Command::throwIfServerMayHavePlayerData("the response does not contain the guest's data");
