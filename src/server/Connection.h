@@ -558,13 +558,11 @@ private:
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedBoosterUses;
 
-    // What the server's answer to a command about gifts can report.
-    enum class GiftEvent { Bought, Opened, NewYearGiftOpened };
-    // Each listener belongs to a single command, and only exists while the answer to this command is applied.
-    static inline std::map<GiftEvent, OwnedCallback<>> giftListeners;
-    static void applyGiftAnswer(const rt::Value& answer, GiftEvent event, const OwnedCallback<>& listener);
-    static bool hasGiftListener(GiftEvent event) { return bool(giftListeners[event]); }
-    static void notifyGiftListener(GiftEvent event);
+    // Each of these callbacks waits for the answer to a command about gifts. It is only set while this answer is applied.
+    static inline OwnedCallback<> buyGiftCallback_; // called when the player has bought a gift for a friend
+    static inline OwnedCallback<> openGiftCall_;    // called when the player has opened a gift
+    static inline OwnedCallback<> openNYGiftCall_;  // called when the player has opened a New Year's gift
+    static void applyGiftAnswer(const rt::Value& answer, OwnedCallback<>& giftCall, const OwnedCallback<>& callback);
 
     // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the
     // expected data.

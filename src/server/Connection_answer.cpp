@@ -207,14 +207,14 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 void Connection::onAnswerApplied(const rt::Value& answer) {
     // If a function is waiting for the purchase of a gift, notify it.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted && hasGiftListener(GiftEvent::Bought)) notifyGiftListener(GiftEvent::Bought);
+    if (isPurchaseAccepted && buyGiftCallback_) callAndClear(buyGiftCallback_);
 
     // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
     // If a function is waiting until a New Year's gift is opened, notify it.
-    if (hasGiftListener(GiftEvent::NewYearGiftOpened)) notifyGiftListener(GiftEvent::NewYearGiftOpened);
+    if (openNYGiftCall_) callAndClear(openNYGiftCall_);
 
     // If the player has completed a location of the map, start the timer that opens the next location.
     LocationList::checkStartOpenLocationTimer();
@@ -288,7 +288,7 @@ void Connection::applyPlayerData(const rt::Value& answer) {
         {"gifts", ValueKind::Any,
          [](const rt::Value& value) {
              GiftManager::instance().setData(value);
-             notifyGiftListener(GiftEvent::Opened);
+             callAndClear(openGiftCall_);
          }},
         {"friends_level", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
         {"vip_friends", ValueKind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},

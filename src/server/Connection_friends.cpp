@@ -17,8 +17,6 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/NotificationToaster.h"
 
-#include <utility>
-
 namespace hollyfen {
 namespace {
 
@@ -212,16 +210,13 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
-// Called when the server has answered a command about gifts. Updates the game with the answer. If the answer reports `event`,
-// calls `listener`.
-void Connection::applyGiftAnswer(const rt::Value& answer, GiftEvent event, const OwnedCallback<>& listener) {
-    giftListeners[event] = listener;
-    parseResponse(answer); // notifies the listener when it finds the event in the answer
-    giftListeners.erase(event);
+// Called when the server has answered a command about gifts. Updates the game with the answer. `callback` waits for this answer,
+// and `giftCall` is the variable in which `parseResponse` looks for the callback.
+void Connection::applyGiftAnswer(const rt::Value& answer, OwnedCallback<>& giftCall, const OwnedCallback<>& callback) {
+    giftCall = callback;
+    parseResponse(answer); // calls the callback if the gift was bought or opened
+    giftCall = {};         // the answers to other commands must not call it
 }
-
-// Calls the listener for this event if there is one. Removes the listener first, so that it is called only once.
-void Connection::notifyGiftListener(GiftEvent event) { std::exchange(giftListeners[event], {})(); }
 
 // The player buys a gift for friends, and pays with gold. Calls `onBought` if the server accepts the purchase.
 void Connection::sendGiftToFriend(const rt::Value& gift, const IdList& ids, OwnedCallback<> onBought) {
@@ -230,28 +225,26 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const IdList& ids, Owne
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
 
-    const auto answered = [onBought](const rt::Value& answer) { applyGiftAnswer(answer, GiftEvent::Bought, onBought); };
+    const auto answered = [onBought](const rt::Value& answer) { applyGiftAnswer(answer, buyGiftCallback_, onBought); };
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = answered});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
-    const auto answered = [callback](const rt::Value& answer) { applyGiftAnswer(answer, GiftEvent::Opened, callback); };
+    const auto answered = [callback](const rt::Value& answer) { applyGiftAnswer(answer, openGiftCall_, callback); };
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}), {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
     const auto answered = [gift, callback](const rt::Value& answer) {
-        applyGiftAnswer(answer, GiftEvent::Opened, callback);
+        applyGiftAnswer(answer, openGiftCall_, callback);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
     sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
-    const auto answered = [callback](const rt::Value& answer) {
-        applyGiftAnswer(answer, GiftEvent::NewYearGiftOpened, callback);
-    };
+    const auto answered = [callback](const rt::Value& answer) { applyGiftAnswer(answer, openNYGiftCall_, callback); };
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}), {.onAnswer = answered});
 }
 
