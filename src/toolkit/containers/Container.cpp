@@ -17,7 +17,7 @@ std::vector<rt::Weak<rt::DisplayObject>>& reusableObjects() {
     return objects;
 }
 
-// Takes these objects out of the container, so that they are not disposed together with it.
+// Takes the reusable objects out of the container, so that they are not disposed together with it.
 void detachReusableObjects(const rt::Sprite& container) {
     const std::vector<rt::Weak<rt::DisplayObject>> shared = reusableObjects(); // a copy, because listeners can change the list
     for (const auto& object : shared) {

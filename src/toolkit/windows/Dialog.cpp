@@ -591,7 +591,7 @@ void Dialog::removeFromWindowLists() {
 // Called when the window is destroyed before it has closed. It may be on the screen, or still wait in the queue.
 void Dialog::closeImmediately() {
     const bool isOnScreen = parent() == layer().get();
-    const bool isNextWindowWaiting = isOnScreen || isFirstInQueue(); // the next window waits until this window has closed
+    const bool mayBlockNextWindow = isOnScreen || isFirstInQueue();
     state_ = HIDDEN;
     removeFromWindowLists();
 
@@ -601,7 +601,7 @@ void Dialog::closeImmediately() {
         returnToWindowBehind(); // the window behind it is now in front
     }
 
-    if (isNextWindowWaiting) showNextInQueue();
+    if (mayBlockNextWindow) showNextInQueue();
     unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
 }
 
