@@ -70,8 +70,8 @@ void MainPanelMobile::prepareButtons() {
 void MainPanelMobile::showContent() {
     listenToQuestUpdates(); // shows the quests after a short delay
 
-    // Show the current sales. During a sale of gold, there is a badge below the gold display (`panelSeeds_`). When the
-    // badge disappears, the list of quests moves up.
+    // Show the current sales. During a sale of gold, there is a badge below the gold display (`panelSeeds_`). When the badge
+    // disappears, the list of quests moves up.
     const auto onBadgeGone = [this] { updateQuestButtons(); };
     saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, onBadgeGone);
     updateActionLabels(); // updates the badge and the label "sale" on the shop button

@@ -97,7 +97,7 @@ void MainPanelMobile::showSalesAndSpecialOffer() {
 
     // Show today's special offer. The player pays for it with real money, so wait until the application store has sent the
     // prices.
-    SeedPacksList::checkAction(); // starts the countdown if the offer ends today
+    SeedPacksList::checkAction(); // starts the countdown if the offer has an end date
     showSpecialOfferWhenLoaded();
 }
 

@@ -47,7 +47,7 @@ rt::Point lowerRightCornerOfScreen() {
 // Called when the player scrolls. The map consists of locations, one above the other, and location 1 is at the bottom. Unloads
 // the locations that are far from the screen, to save memory. `lowest` and `highest`: the locations that the player sees.
 void unloadDistantLocations(int lowest, int highest) {
-    // Remove the decorations. Also keep the next location below the screen, because players mostly scroll down.
+    // Remove distant decorations, but keep those of the next location below the screen: the player can always scroll down to it.
     const int lowestKept = lowest - 1;
     MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest);
 

@@ -187,8 +187,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
 
     // Otherwise, cancel the selection for another booster, if there is one, and use this booster.
     deactivateManualBooster();
-    const bool isInUse = startUsing(booster); // also disables the hint button and the rules button
-    if (!isInUse) panel().enableButtons();    // the other booster may have disabled them
+    const bool isInUse = startUsing(booster);
+    if (!isInUse) panel().enableButtons(); // the tap has disabled the hint button and the rules button
 }
 
 // Called when the player has selected a booster or a cell for it, and when the size of the screen has changed. Moves the cursor,
