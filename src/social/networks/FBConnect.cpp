@@ -34,7 +34,7 @@ void showRealLoginState() {
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// Called when the player has logged in to Facebook, but the game still has to load their data. Dims the login button for five
+// Called when the player is logged in to Facebook, but the game may still be loading their data. Dims the login button for five
 // seconds. Then the button shows the real state again.
 void showPlayerAsLoggedIn() {
     dimLoginButton();

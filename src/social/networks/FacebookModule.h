@@ -12,7 +12,7 @@
 
 namespace hollyfen {
 
-// The device's Facebook module is `rt::device().social`. Its functions get a list of arguments and send these events:
+// The device's Facebook module is `rt::device().socialNetwork`. Its functions get a list of arguments and send these events:
 //
 // init(application id), logAppEvent(name, parameters)                 none
 // isAuthenticated(), isPermissionGranted(name)                        none; they return true or false
