@@ -46,7 +46,7 @@ private:
 Files& storage();      // the player's folder: progress, downloaded assets, logs
 Files& programFiles(); // the program's folder with its data files, read-only
 
-// Sets the folder of storage(). Stores and Secrets save their data in the same folder. Must be called before anything is read
+// Sets the folder of storage(). DataStores and Secrets save their data in the same folder. Must be called before anything is read
 // from this folder.
 void setStorageFolder(const std::string& folder);
 bool usesDefaultStorageFolder(); // false if a test or the test driver has set another folder for storage()
