@@ -164,8 +164,8 @@ rt::Value createReplacementSave(const rt::Value& oldSave, const std::string& net
     return newSave;
 }
 
-// Called each time the game reads the player's save. The game may have been closed for days. Updates everything in the save that
-// changes with time, and writes the save to the disk.
+// Called each time the game reads the player's save. The game may have been closed for days. So updates the player's lives and
+// the remaining time of a special offer, and writes the save to the disk.
 void applyElapsedTime(rt::Value& save, const std::string& network) {
     // Add the lives that have refilled in the meantime.
     rt::Value user = save["user"]; // a part of the save, not a copy

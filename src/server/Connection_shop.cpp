@@ -132,10 +132,7 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
 }
 
 // Opens the window that sells gold for money.
-void openGoldShop() {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
-    BuySeedsPopup::instance().show();
-}
+void openGoldShop() { Connection::getSeedPackCallback(); } // an older name for the same function
 
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), std::move(call)); }
@@ -413,7 +410,8 @@ std::vector<const char*> Connection::Purchase::requiredAnswerKeys() const {
 // Opens the window that sells gold, which older names call seeds. If `answer` is given, applies this answer of the server first.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
-    openGoldShop();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    BuySeedsPopup::instance().show();
 }
 
 // -- gold
@@ -481,7 +479,7 @@ struct Connection::GoldChange {
         addGoldToSave(socialNetwork, goldToAdd);
     }
     // For a change that the server has certainly not made. The next command uploads the new amount of gold. Waits until the
-    // running command has ended: the game assumes that the server may also have made any change during a command.
+    // running command has ended. Otherwise the game would assume that the server may have made the same change.
     void changeGoldAndUploadLater() const {
         callLater([change = *this] { change.changeGoldInSave(); });
     }

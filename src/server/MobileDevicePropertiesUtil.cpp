@@ -92,13 +92,13 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
 
-    // The first report creates the id and stores it. The second report then finds it.
+    // If no id is stored, create and store one. The second report then finds it.
     const std::string storedId = SharedManager::getSetting(launchDataKey, "startID").text();
     if (storedId.empty()) return createAndStoreGameStartId();
 
     // After the second report, the id is not needed any more. Delete it, so that the next start of the game gets a new one.
-    const bool isSecondReport = reportCount > 1;
-    if (isSecondReport) SharedManager::clear(launchDataKey);
+    const bool isFirstReport = reportCount == 1;
+    if (!isFirstReport) SharedManager::clear(launchDataKey);
     return storedId;
 }
 

@@ -110,8 +110,8 @@ std::vector<PlayerDataVersion> rateVersions(const rt::Value::Items& versions, co
 
     std::vector<PlayerDataVersion> markedVersions;
     for (std::size_t i = 0; i < versions.size(); ++i) {
-        const bool isMostLikely = differences[i] == smallestDifference;
-        markedVersions.push_back({versions[i], isMostLikely});
+        const bool isMostSimilar = differences[i] == smallestDifference;
+        markedVersions.push_back({versions[i], isMostSimilar});
     }
     return markedVersions;
 }

@@ -174,8 +174,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     callHandlersAndSendNext(item, result);
 }
 
-// Called after each request that the game has sent. If its server has not responded to two requests in a row, all waiting
-// requests to this server will fail without being sent, so that the player does not have to wait for each of them.
+// Called when a request has ended. If its server has not responded to two requests in a row, all waiting requests to this server
+// will fail without being sent, so that the player does not have to wait for each of them.
 void ServerLoader::markRequestsToSkip(const QueuedRequest& ended, bool hasTimedOut) {
     const bool isServerDown = countTimeouts(ended, hasTimedOut) >= 2;
     for (const QueuedRequestPtr& request : queue_) request->willBeSkipped = isServerDown && request->server == ended.server;

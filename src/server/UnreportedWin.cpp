@@ -21,7 +21,7 @@ bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKe
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     const rt::Value save = Connection::load();
     rt::Value win = winRecord(save); // a part of the save, not a copy
-    if (!win.isRecord()) return;     // the player has switched to another account, which has not won this level
+    if (!win.isRecord()) return;     // the player has switched to another account, whose save does not contain this win
 
     win.set(questProgressKey, progress);
     Connection::save(save); // writes the save to the disk
