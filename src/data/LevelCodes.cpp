@@ -140,17 +140,17 @@ std::vector<PieceInfo> listPieces() {
 
     // Add all variants of the six vegetables. For example, the second variant is the L bomb.
     std::vector<PieceInfo> pieces;
-    for (const VegetableVariant& form : vegetableVariants)
+    for (const VegetableVariant& variant : vegetableVariants)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
-            pieces.push_back({.code = form.codeOffset + vegetable,
-                              .name = form.name,
-                              .traits = traitsOfAllVegetables | form.traits,
-                              .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
+            pieces.push_back({.code = variant.codeOffset + vegetable,
+                              .name = variant.name,
+                              .traits = traitsOfAllVegetables | variant.traits,
+                              .iconName = variant.iconName ? variant.iconName : vegetableIcons[vegetable - 1],
                               // If the player must collect tomatoes, each variant counts, for example a tomato as an L bomb. The
                               // only exception: a tomato with a bug counts as a bug.
-                              .levelTargetCode = form.targetCodeOverride ? form.targetCodeOverride : vegetable,
+                              .levelTargetCode = variant.targetCodeOverride ? variant.targetCodeOverride : vegetable,
                               .type = vegetable,
-                              .subtype = form.subtype});
+                              .subtype = variant.subtype});
 
     // Add everything that is not a vegetable, such as baskets and snails.
     pieces.insert(pieces.end(), std::begin(nonVegetablePieces), std::end(nonVegetablePieces));

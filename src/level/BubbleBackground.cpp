@@ -28,14 +28,14 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
-// Called when the player selects a booster. Lets a wave of light run over the field. One row and one column near the middle flash
-// first, and the corners flash last. Each cell flashes once.
+// Called when the player selects a booster. Lets a wave of light run over the field. The wave starts in one row and one column
+// near the middle, and ends in the upper left corner. Each cell flashes once.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue; // there is no cell here
 
-            // For example, a cell that is 2 columns and 3 rows away from them flashes after 7 * 2 * 3 = 42 milliseconds.
+            // For example, a cell that is 2 columns and 3 rows away from the start flashes after 7 * 2 * 3 = 42 milliseconds.
             const int columnDistance = std::abs(column - waveStart), rowDistance = std::abs(row - waveStart);
             const int delayMilliseconds = waveDelayFactor * columnDistance * rowDistance;
             rt::timers().afterMilliseconds(delayMilliseconds, this,

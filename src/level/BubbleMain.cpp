@@ -284,7 +284,7 @@ void BubbleMain::showGameTypeMessage() {
 
     // Show the extra moves that a friend has sent. If there are none, start the tutorial or show the time limit.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    const bool needsMoves = gameState->type != Game::ON_TIME; // extra moves are useless in a level with a time limit
+    const bool needsMoves = gameState->type != Game::ON_TIME; // otherwise, the help is extra time, which appears later
     if (hasFriendSentHelp && needsMoves)
         showHelpFromFriend();
     else

@@ -140,8 +140,8 @@ void NoMoreLivesDialog::beforeShow() {
     // A guest must log in before they can ask friends for lives. So replace the button "ask friends" with a connect button.
     const bool hasConnectButton = SocialButtons::addConnectButtonForGuest(*this, "ask_button");
 
-    // Without an internet connection, fillLayout() has hidden the button "ask friends". Then move the button "buy" to the middle
-    // between the places of the two buttons.
+    // Without an internet connection, the button "ask friends" is hidden. If there is no connect button either, move the button
+    // "buy" to the middle between the two places.
     rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
     const bool isBuyButtonAlone = !hasConnectButton && !askButton.isVisible();
     if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2);

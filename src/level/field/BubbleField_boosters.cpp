@@ -337,7 +337,7 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
 
-    // Otherwise, search upwards. Leave out the top row, because the cursor comes from there.
+    // Otherwise, search upwards, except in the top row, from which the cursor comes.
     constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
     for (int row = start->y - 1; row > topRow; --row)

@@ -144,7 +144,7 @@ void BubbleField::spawnBug() {
     bool hasNewBug = false;
     if (spawner && !spawnBugCells_.empty()) {
         const Cells cellsWithBugs = getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL);
-        hasNewBug = spawner->spawnBug(spawnBugCells_, cellsWithBugs); // creates more bugs if there are too few on the field
+        hasNewBug = spawner->spawnBug(spawnBugCells_, cellsWithBugs); // also creates bugs if there are too few
     }
 
     // If there is a new bug, wait a moment before the bugs move, so that the player can see it.

@@ -55,8 +55,8 @@ void letStorageCollectPiece(StorageBall* storage, int ballType, BubblePosition p
 // box gets a crack. `fedStorages`: the storages that must not collect another piece of this match.
 void letStorageOrBoxReact(const BubbleCell& neighbour, const BubbleCombination& match, BubblePosition position,
                           std::set<const StorageBall*>& fedStorages) {
-    const bool isRealMatch = !match.isStrongTriggered;
-    if (!isRealMatch) return; // a booster has hit these pieces
+    const bool isHitByBooster = match.isStrongTriggered;
+    if (isHitByBooster) return; // the pieces were not matched
 
     if (const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour.ball()))
         letStorageCollectPiece(storagePart->storageBall.get(), match.ballType, position, fedStorages);

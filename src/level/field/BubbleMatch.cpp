@@ -269,16 +269,16 @@ Combinations findNextCombinations(const CellGrid& cells) {
     return matches;
 }
 
-// One move of the player can lead to a cascade: many matches, one after the other. Praises the player for a match. The more
-// matches there were before it, the higher is the step of the cascade, and the greater is the praise.
+// One move of the player can lead to a cascade: many matches, one after the other. Praises the player for a match. The
+// praise depends on the step of the cascade, which rises during the cascade.
 void praiseMatch() {
     const int step = BubbleMatch::cascadeStep();
     PraiseManager::getInstance().praiseUpline(step); // shows a word of praise at some steps
     FloatingWordsLayer::playComboSounds(step);
 }
 
-// Called when matches were collected. Raises the step of the cascade, so that the next match of this turn gets greater praise.
-void makeNextPraiseGreater(int matchCount, bool isPlayersMove) {
+// Called when matches were collected. Raises the step of the cascade, on which the next praise depends.
+void raiseCascadeStep(int matchCount, bool isPlayersMove) {
     // The step rises by 1. If the player's own move has made several matches, it rises by 1 for each of them.
     BubbleMatch::addCascadeSteps(isPlayersMove ? std::max(1, matchCount) : 1);
 }
@@ -308,12 +308,12 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
 
-    // Praise the player. If more matches follow in this turn, they get greater praise.
+    // Praise the player. Then raise the step of the cascade, on which the next praise depends.
     if (collectsPieces) praiseMatch();
     const bool isPlayersMove = !triggerBalls.empty();
-    makeNextPraiseGreater(collectedCount, isPlayersMove); // several matches count more if the player's own move made them
+    raiseCascadeStep(collectedCount, isPlayersMove); // several matches count more if the player's own move made them
 
-    // If a bomb has exploded or a booster was used, let the pieces beside it react.
+    // If a timer bomb has exploded or a booster has hit pieces, let the pieces beside them react.
     affectPiecesBesideBombOrBooster(combinations);
 }
 

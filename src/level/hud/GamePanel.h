@@ -163,7 +163,7 @@ private:
     // Owner of all timers and listeners that are needed while a booster is selected.
     std::unique_ptr<rt::CallbackOwner> aimingListenerOwner_;
     bool isAiming_ = false;          // true from the beginning to the end of a touch, while a booster is selected
-    bool wasJustBought_ = false;     // true from the purchase of a booster until its use; only written to the log
+    bool wasJustBought_ = false;     // true from the purchase of a booster until it is used or deselected; only for the log
     double buttonsMovedTime_ = -1e9; // time at which the booster buttons moved last, in milliseconds
     bool scoreIsStale_ = false;      // true if the score has changed and must be displayed in the next frame
     bool isBonusRoundBorderShown_ = false;

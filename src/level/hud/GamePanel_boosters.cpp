@@ -287,8 +287,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.ended()) isAiming_ = false;
     if (!choosesCell) return;
 
-    // The tutorial may be explaining this booster. When the player has moved it to the right cell, it no longer follows a moving
-    // finger.
+    // The tutorial may be explaining this booster. Once the booster is at the right cell, it no longer follows a moving finger.
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr; // null: no lesson
     const bool isAtRightCell = lesson && lesson->isTargetReached;
     if (event.moved() && isAtRightCell) return;
