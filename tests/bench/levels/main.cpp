@@ -1,7 +1,7 @@
 #include "LevelFiles.h"
+#include "LevelFilter.h"
 #include "Plot.h"
 #include "Project.h"
-#include "LevelFilter.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/app/Process.h"
