@@ -96,8 +96,8 @@ private:
         Setter set;
     };
     struct Property {
-        // What the tween changes: a number, a property of a display object, or a property with custom functions. `set` may
-        // add further properties while it runs, so the custom functions are stored outside the list of properties.
+        // What the tween changes. CustomProperty::set may call Tween::to(), which can move all properties in memory. So each
+        // CustomProperty is allocated separately.
         std::variant<double*, DisplayObjectProperty, std::unique_ptr<CustomProperty>> target;
         double endValue;
         double startValue = std::numeric_limits<double>::quiet_NaN(); // NaN until the tween first changes the property

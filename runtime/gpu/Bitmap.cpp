@@ -195,7 +195,7 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
     // Go through the row. After each value, the window moves to the right: the first value leaves it, and the next value enters.
     for (int i = 0; i < count; ++i) {
         const float first = values[i - radius], previous = values[i - radius - 1], next = values[i + radius + 1];
-        row[i * step] = window.average(sum, previous, next); // if the radius is 2.3, adds 30 % of `previous` and `next`
+        row[i * step] = window.average(sum, previous, next); // `previous` and `next` have the weight `window.edgeWeight`
         sum = sum - first + next;
     }
 }
@@ -381,7 +381,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     const bool isDecoded = gdk_pixbuf_loader_write(loader.get(), bytes, data.size(), &error) && // closes the loader if it fails
                            gdk_pixbuf_loader_close(loader.get(), &error);
 
-    // If this has failed, throw an error with the reason.
+    // Throw an error if the picture is too large or damaged.
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
     const GdkPixbuf* picture = isDecoded ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
     if (!picture) throw DecodeError(error ? error->message : "it contains no pixels");

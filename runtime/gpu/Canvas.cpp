@@ -251,12 +251,13 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
 bool Canvas::drawChanges(const RenderPass& frame) {
     const std::vector<PixelBox> changedRectangles = changedParts(frame);
 
-    // Always draw the new texture of a sprite with cacheAsTexture(), because the next frames only show this texture.
+    // Draw the new texture of a sprite with cacheAsTexture() even if no rectangle has changed, because the next frames do not
+    // draw the texture again.
     const bool hasNewCachedTexture =
         std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
     if (changedRectangles.empty() && !hasNewCachedTexture) return false;
 
-    // Draw all textures first, because the rectangles can show them.
+    // Draw the textures before the frame that shows them.
     std::vector<RenderPass> passes = std::move(offscreenPasses_);
     for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(frame, rectangle));
     drawPasses(passes);
@@ -452,8 +453,8 @@ Canvas::Quad Canvas::onlyQuadOf(const RenderPass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad with the given corners that shows this texture. Each object of the
-// group appears in the quad in the same place as without the texture.
+// Draws a group of objects into a texture. Returns a quad with the given corners that shows this texture. The objects of the
+// group keep their places on the screen.
 Canvas::Quad Canvas::drawOffscreen(RenderPass group, const Corners& corners) {
     // Take a texture that is at least as large as the group. The group begins in the texture's upper left corner.
     const PixelBox groupArea = group.drawnArea;
@@ -465,7 +466,7 @@ Canvas::Quad Canvas::drawOffscreen(RenderPass group, const Corners& corners) {
     for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = relativePosition(corners[i], textureArea);
 
     // Draw the group into the texture, directly before the current frame is drawn.
-    group.groupTexture = offscreen.texture; // lets hashOf() find out whether the texture will change
+    group.groupTexture = offscreen.texture;
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
     group.targetArea = textureArea;
     offscreenPasses_.push_back(std::move(group));
@@ -491,8 +492,8 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     // Draw the rectangle into the texture, directly before the current frame is drawn.
     const std::shared_ptr<Texture::PixelStorage> storage = texture->pixelStorage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = pass.drawnArea; // the painted area fills the whole texture
-    pass.cachedTexture = storage;     // keeps the texture alive until it is drawn
+    pass.targetArea = pass.drawnArea;
+    pass.cachedTexture = storage; // keeps the texture alive until it is drawn
     offscreenPasses_.push_back(std::move(pass));
     return texture;
 }

@@ -375,8 +375,9 @@ void Canvas::addVisibleQuads(const DrawCall& call, const RenderPass& whole, Rend
     }
     if (visibleCall.quadCount == 0) return;
 
-    // Add the draw call. If all its quads are behind a large opaque picture, leave out the area that this picture hides.
-    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea; // the quads are numbered from back to front
+    // Add the draw call. The first `whole.quadsBehindOpaqueArea` quads are behind a large opaque picture. If the draw call only
+    // contains such quads, leave out the area that the picture hides.
+    const bool isBehindOpaqueArea = end <= whole.quadsBehindOpaqueArea;
     if (isBehindOpaqueArea)
         addDrawCallWithoutHiddenArea(visibleCall, whole.opaqueArea, cropped);
     else

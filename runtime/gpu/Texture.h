@@ -28,12 +28,11 @@ public:
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
-    // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
-    //   it needs less space on the texture.
+    // - density: with 2, the region is shown in half the size, so it looks sharper
     static TexturePtr region(TexturePtr parent, const Rect& area, double density = 1);
-    // Does the same for a region whose transparent margins were trimmed.
-    // - untrimmedFrame: the rectangle that the region had with its margins. x and y are relative to the region's upper left
-    //   stored pixel, so they are 0 or negative.
+    // Returns a region whose transparent margins were cut off to save space.
+    // - untrimmedFrame: the region with its margins. For example, with a margin of 5 units on each side, this rectangle begins at
+    //   (-5, -5).
     static TexturePtr trimmedRegion(TexturePtr parent, const Rect& area, const Rect& untrimmedFrame, double density);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);

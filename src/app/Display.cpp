@@ -222,7 +222,7 @@ void Display::enterMap(int delayFrames) {
 
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    QuestManager::resetFlagsForLocalPush(); // only the menu needs these flags, because it does not load the quests
+    QuestManager::resetFlagsForLocalPush(); // only the menu uses the flags, and enterMenu() sets them again
 
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 

@@ -83,7 +83,7 @@ LevelLayout::Screen measureScreen() {
             .heightInPixels = Dim::pixelHeight,                    // 1920
             .widthInInterfaceUnits = Dim::W_S,                     // 760
             .heightInInterfaceUnits = Dim::H_S,                    // 1351
-            .fitScale = Dim::fitScale,                             // 1.19: 19 % longer than the design for 3:2 screens
+            .fitScale = Dim::fitScale,                             // 1.19: aspect ratio 16:9, divided by the design's 3:2
             .pixelsPerInterfaceUnit = Root3d::instance->scaleX()}; // 1.42: 1080 pixels / 760 units
 }
 

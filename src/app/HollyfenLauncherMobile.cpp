@@ -234,8 +234,8 @@ void HollyfenLauncherMobile::preloadAssets() {
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
 
     // Load the XML files that describe the pictures, and then the first atlases (large pictures that contain many small
-    // pictures). Now the progress bar starts again, because it shows the progress of the whole start. Each file counts as one
-    // percent.
+    // pictures). Until now, the progress bar has shown the progress of the update. Now the bar starts again, and each file counts
+    // as one percent.
     try {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readAtlasXml(xmlQueue.front());

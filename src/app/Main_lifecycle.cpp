@@ -189,15 +189,15 @@ void Main::returnToForeground() {
 // Called when the player returns to the game. A lost life refills after 25 minutes, even while the game is in the background.
 // Updates the player's lives and the time until the next life. `secondsAway`: how long the game was in the background.
 void Main::updateLives(std::int64_t secondsAway) {
-    // Update the countdown to the next life. For example, 5 minutes were left, and the player was away for 10 minutes. Then a
-    // life has refilled 5 minutes ago, and the next life comes in 20 minutes.
+    // Update the countdown to the next life. A life takes 25 minutes. For example, if 5 minutes were left and the player was away
+    // for 10 minutes, the next life comes in 5 - 10 + 25 = 20 minutes.
     std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
     const bool hasCountdownEnded = secondsToNextLife < 0;
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasCountdownEnded) return;
 
-    // Give the player the lives that have refilled. This function calculates their number.
+    // Give the player the lives that have refilled.
     Map::updateLivesFromSave();
 
     // Upload the save of a guest, who is a player without an account. For all others, the game server counts the lives itself.

@@ -191,17 +191,16 @@ void AssetUpdate::stopPing(const std::string& address) {
     onPingEnded(address, isReachable);
 }
 
-// Called when the check of an address has ended. The game has two addresses for its configuration, a main address and a backup
-// address, and checks both at the same time. After the last check, chooses the address that can be reached.
+// Called when the ping of an address has ended. The game has two addresses for its configuration, a main address and a backup
+// address, and pings both at the same time. After the last ping, chooses the address that can be reached.
 void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
     auto& isAddressReachable = assetHostCache().isReachable;
     isAddressReachable[address] = isReachable;
 
-    // If the main address has answered during its check, it was already chosen.
+    // onPingAnswered() may have already chosen the main address.
     if (hasChosenConfiguration_ || isFinished_) return;
 
-    // Wait for the other check if it is still running.
-    const bool areOtherPingsRunning = !pings_.empty(); // the ended check is no longer in this list
+    const bool areOtherPingsRunning = !pings_.empty(); // stopPing() has already removed the ended ping
     if (areOtherPingsRunning) return;
 
     // Prefer the main address.
@@ -331,7 +330,7 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
         // Called whenever data arrives.
         [this, progress = std::move(progress)](double received, double total) {
             lastDataTime_ = rt::gameMilliseconds();
-            expectedNextFileSize_ = total; // before the next download, the game checks whether the disk has this much space
+            expectedNextFileSize_ = total; // the game assumes that the next file has the same size
             if (progress) progress(received, total);
         });
 }

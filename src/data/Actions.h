@@ -16,10 +16,10 @@ public:
     static void setActions(const rt::Value& list); // stores `list` itself, not a copy
     static bool showInAction(const rt::Value& item);
     static std::vector<std::shared_ptr<Booster>> getActionsGoods();
-    // The game opens at most three windows by itself until it is closed. If there is a sale, counts the sales window
-    // (ActionDialogMobile) as one of them. Does not open the window.
+    // The game opens at most three windows by itself in each run. If there is a sale, counts the sales window as one of them.
+    // ActionDialogMobile::openIfSalesExist() opens the sales window.
     static void checkActions();
-    static void countSalesWindow() { checkActions(); } // a clearer name for the same function
+    static void countSalesWindow() { checkActions(); }
 };
 
 } // namespace hollyfen

@@ -28,8 +28,8 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
-// Called when the player selects a booster. Lets a wave of light run over the field. The wave starts in one row and one column
-// near the middle, and ends in the upper left corner. Each cell flashes once.
+// Called when the player selects a booster. Lets a wave of light run over the field: each cell flashes once. All cells of one row
+// and one column near the middle flash first. The cell in the upper left corner flashes last.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {

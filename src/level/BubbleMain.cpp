@@ -306,7 +306,8 @@ void BubbleMain::letPlayerBegin() {
     letPlayerMove();
 }
 
-// Called when a level without a running tutorial begins. Uses the amulet of destruction, unless this has already happened.
+// Called if the level has begun without its tutorial. If the amulet of destruction was waiting for the tutorial, uses the amulet
+// now.
 void BubbleMain::useAmuletIfNotUsedYet() {
     if (!amuletWaitsForTutorial_) return;
     stopWaitingForTutorialEnd();

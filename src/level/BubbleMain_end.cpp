@@ -199,7 +199,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with EndStep::ResultsOfWin
+    CookCollectsVegetables::getInstance().show(); // immediately calls endGame() with EndStep::ResultsOfWin
 }
 
 void BubbleMain::showLevelCompleteBoss() {

@@ -141,7 +141,7 @@ void StartWindowsManager::showFrontWindowLater() {
 // Opens a window from the queue. Also counts it, because the game opens only a few of these windows until the application exits.
 // Returns true if the window is open, so that the next window must wait until it closes.
 bool StartWindowsManager::openAndCount(const PopupWindow& window) {
-    // The window with the current sales is in the queue only to be counted. The main menu opens it.
+    // The main menu opens the window with the current sales, so only count this window here.
     if (window.isOpenedByMenu()) {
         countAsShown(window);
         return false;

@@ -142,7 +142,7 @@ void SyncDialog::confirmSelection() {
 
     // Remember that the player has chosen.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
-    transaction.write(); // at the end of this function, also writes this setting
+    transaction.write(); // makes `transaction` write the setting at the end of this function
 }
 
 } // namespace hollyfen

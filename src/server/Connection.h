@@ -366,7 +366,8 @@ private:
         std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
-        int goldServerMayTake; // the highest price of the command; 0: the command is free
+        // The price of the command; 0: the command is free. The server may take less, for example if a free game is left.
+        int goldServerMayTake;
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
@@ -516,7 +517,7 @@ private:
     static void forbidLaterGuestProgressTransfer(rt::Value& guestSave) { guestSave.remove(linkedAccountKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
-    // Says which login of the guest this is. A guest is a player without a login.
+    // Says whether a guest has logged in to an account, and whether this was the guest's first login.
     enum class GuestLogin {
         None,  // no guest has logged in: the player was already logged in when the game was started
         First, // the guest has never logged in before
@@ -558,7 +559,7 @@ private:
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedBoosterUses;
 
-    // Each of these callbacks waits for the answer to a command about gifts. It is only set while this answer is applied.
+    // `applyGiftAnswer` sets one of these callbacks before it calls `parseResponse`, and clears the callback afterwards.
     static inline OwnedCallback<> buyGiftCallback_; // called when the player has bought a gift for a friend
     static inline OwnedCallback<> openGiftCall_;    // called when the player has opened a gift
     static inline OwnedCallback<> openNYGiftCall_;  // called when the player has opened a New Year's gift

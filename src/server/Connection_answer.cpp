@@ -138,7 +138,7 @@ void copyLevelLivesAndGold(const rt::Value& newUser, rt::Value& user) {
     if (secondsUntilNextLife > 0)
         storeLifeRefillStart(user, secondsUntilNextLife);
     else if (hasJustLostFirstLife)
-        storeLifeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // the life needs the full time, so its refill starts now
+        storeLifeRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // the lost life begins to refill now
 
     // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
@@ -412,8 +412,8 @@ void Connection::applyQuests(const rt::Value& value) {
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
-    // If the server has no quests, they may still be in a file on this device, in which old versions of the game stored them. In
-    // both cases, the higher progress of each quest is kept. So it does no harm to add the same quests again.
+    // Add the server's quests. If the server has no quests, they may still be in an old file on this device. Adding a quest twice
+    // does no harm, because the higher progress counts.
     const bool hasServerQuests = !isEmptyValue(*quests);
     if (hasServerQuests)
         questStorage().syncFromSave(load(), *quests);

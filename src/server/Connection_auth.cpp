@@ -101,7 +101,8 @@ void showMessageIfProgressIsMissing() {
 // as a login has ended.
 void allowRewardsFromLinks() { Connection::AuthSocReady = true; }
 
-// Returns true if the previous login was also a login to `network`, and has failed. The player has then continued with `save`.
+// Returns true if the previous login was also a login to `network`, and has failed. `save` stays temporary until the server has
+// sent the account's progress.
 bool hasPreviousLoginFailed(const std::string& networkOfPreviousLogin, const std::string& network, const rt::Value& save) {
     const bool hasServerEverSentProgress = !TemporarySave::isTemporary(save);
     return networkOfPreviousLogin == network && !hasServerEverSentProgress;

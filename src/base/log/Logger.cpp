@@ -52,7 +52,6 @@ void Logger::writeBufferToFile() {
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
 
-    // If this has failed, put the lines back into the buffer, before the message about the error.
     if (!isWritten) putBackIntoBuffer(lines);
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);

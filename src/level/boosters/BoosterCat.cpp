@@ -46,7 +46,7 @@ void BoosterCat::jump() {
     const rt::Point place = cell()->getCenterPoint();
 
     // The pictures of the wind are parts of the animated cat. Move them into a sprite of their own, so that they can be behind
-    // the pieces. The cat's animation moves them wherever they are.
+    // the pieces. The cat's animation still moves the pictures.
     const auto cat = rt::make<SkelCat>();
     const auto wind = rt::make<rt::Sprite>();
     for (int i = 1; i <= gustCount; ++i)

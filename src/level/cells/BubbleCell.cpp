@@ -349,7 +349,7 @@ bool BubbleCell::collectElement(int delay) {
     if (isSnowCovered()) setSnowDepth(0);
     if (isSpiderWeb()) destroySpiderWeb();
 
-    if (!ball_) return false; // the piece has disappeared during the delay
+    if (!ball_) return false; // the piece has disappeared while collectElementLater() was waiting
 
     // Take the piece out of the cell, and collect it.
     const BallPtr piece = std::exchange(ball_, nullptr);

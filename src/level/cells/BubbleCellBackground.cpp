@@ -123,10 +123,10 @@ void BubbleCellBackground::animateDestroy() {
         dispose(); // all other obstacles disappear without an animation
 }
 
-// Called when the swamp on a cell was removed. This object is the picture of the swamp. Lets its reeds grow and fade.
+// Called when the swamp on a cell was removed. Lets the picture of the swamp disappear: the picture becomes larger and fades.
 void BubbleCellBackground::removeSwamp() {
     const auto reeds = std::dynamic_pointer_cast<SwampCell>(cellForeground);
-    if (!reeds) return dispose(); // the player must collect swamp in this level, so the reeds already fly to a counter
+    if (!reeds) return dispose(); // BubbleCell sets `cellForeground` to null when the reeds fly to a counter
     reeds->playRemove([this] { dispose(); });
 }
 

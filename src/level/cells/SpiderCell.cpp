@@ -117,7 +117,8 @@ void SpiderCell::throwWeb(BubbleCell& target) {
     rt::Picture* const web = layer.add(makeCentredPicture(spiderWebTexture(), head, startScale)).get();
     rt::clock().tween(web, throwSeconds).rotateTo(std::numbers::pi);
 
-    // Let the web fly and grow. When it arrives, the cell gets its own web. The flying web takes the same size and fades.
+    // Let the web fly and grow. When the web arrives, the cell gets its own web. The flying web changes to the size of the cell's
+    // web and fades.
     rt::clock()
         .tween(web, throwSeconds * flightShare, rt::Ease::OutQuad)
         .moveTo(end.x, end.y)

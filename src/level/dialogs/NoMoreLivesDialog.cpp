@@ -141,7 +141,7 @@ void NoMoreLivesDialog::beforeShow() {
     const bool hasConnectButton = SocialButtons::addConnectButtonForGuest(*this, "ask_button");
 
     // Without an internet connection, the button "ask friends" is hidden. If there is no connect button either, move the button
-    // "buy" to the middle between the two places.
+    // "buy" halfway to the hidden button.
     rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
     const bool isBuyButtonAlone = !hasConnectButton && !askButton.isVisible();
     if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2);

@@ -9,7 +9,7 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
-// Worms and chrysalises use the same number as their type and as their subtype.
+// The type of a worm equals its subtype. The type of a chrysalis equals its subtype, too.
 constexpr int wormType = BallSubtype::WORM_TRANFORM_1, chrysalisType = BallSubtype::WORM_TRANFORM_2;
 
 // Some matches create a special piece. For example, five tomatoes in a line become a super tomato. Returns the subtype of this

@@ -201,7 +201,7 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 // edges of all boards form a frame around the field.
 void BubbleFieldMask::addWoodenBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
     // The edge must not be visible on the sides where the cell has a neighbour.
-    const double edge = edgeWidthOf(*board); // in pixels of the field
+    const double edge = edgeWidthOf(*board);
     const VisibleEdges visible{.left = isOpen(row, column - 1) ? 0 : edge,
                                .top = isOpen(row - 1, column) ? 0 : edge,
                                .right = isOpen(row, column + 1) ? 0 : edge,

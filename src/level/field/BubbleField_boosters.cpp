@@ -96,8 +96,8 @@ bool isForbiddenByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }
 
-// The cursor of the booster "locust" needs a cell near `start`. Returns the points of the screen where the game searches for it:
-// from `start` to the right edge of the screen, and then in the lines below.
+// The cursor of the booster "locust" needs a cell near `start`. Returns the points of the screen where the game searches for the
+// cell: from `start` to the right edge of the screen, and then in the lines below.
 std::vector<rt::Point> pointsToSearch(rt::Point start) {
     constexpr int maxSteps = 63; // limits the search, so that the cursor does not appear far away from `start`
     constexpr double stepInPixels = BubbleCell::CELL_SIZE / 2.0;
@@ -337,7 +337,7 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
 
-    // Otherwise, search upwards, except in the top row, from which the cursor comes.
+    // Otherwise, search upwards. Leave out the top row, because the cursor starts there and must move down.
     constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
     for (int row = start->y - 1; row > topRow; --row)

@@ -139,12 +139,12 @@ void BubbleField::explodeExpiredCherryBombs() {
 // Called after each move of the player. In some levels, new bugs appear every few moves. Creates them if it is time. Then the
 // next mechanic of the level starts: the bugs move.
 void BubbleField::spawnBug() {
-    // Create the bugs.
+    // Create new bugs if it is time, or if there are too few bugs on the field.
     SpawnBugManager* const spawner = gameData.getSpawnManager(); // null: no new bugs appear in this level
     bool hasNewBug = false;
     if (spawner && !spawnBugCells_.empty()) {
         const Cells cellsWithBugs = getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL);
-        hasNewBug = spawner->spawnBug(spawnBugCells_, cellsWithBugs); // also creates bugs if there are too few
+        hasNewBug = spawner->spawnBug(spawnBugCells_, cellsWithBugs);
     }
 
     // If there is a new bug, wait a moment before the bugs move, so that the player can see it.

@@ -30,8 +30,8 @@ bool isOfType(const BallPtr& ball, int type, int subtype) {
 // Determines where the cells come whose vegetable is a target of the level.
 enum class TargetsCome { First, Last };
 
-// Shuffles the cells, but separates the cells whose vegetable is a target of the level from all others. `placeOfTargets` decides
-// which of these two groups comes first. A flask or a box then changes the vegetables in the first cells of the returned list.
+// Sorts cells for a flask or a box, which changes the vegetables in the first cells. `placeOfTargets` decides whether vegetables
+// that are targets of the level come first or last. Apart from this, the order is random.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetsCome placeOfTargets) {
     // Divide the cells into the two groups.
     BubbleField::Cells targets, others;

@@ -277,7 +277,8 @@ void praiseMatch() {
     FloatingWordsLayer::playComboSounds(step);
 }
 
-// Called when matches were collected. Raises the step of the cascade, on which the next praise depends.
+// Called when matches were collected. One move of the player can lead to a cascade: many matches, one after the other. Counts the
+// steps of the cascade, because the game praises the player at some steps.
 void raiseCascadeStep(int matchCount, bool isPlayersMove) {
     // The step rises by 1. If the player's own move has made several matches, it rises by 1 for each of them.
     BubbleMatch::addCascadeSteps(isPlayersMove ? std::max(1, matchCount) : 1);
@@ -308,10 +309,10 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
 
-    // Praise the player. Then raise the step of the cascade, on which the next praise depends.
+    // Praise the player, and count the steps of the cascade. A cascade is a series of matches that follow from one move.
     if (collectsPieces) praiseMatch();
     const bool isPlayersMove = !triggerBalls.empty();
-    raiseCascadeStep(collectedCount, isPlayersMove); // several matches count more if the player's own move made them
+    raiseCascadeStep(collectedCount, isPlayersMove); // each match of the player's own move counts as a step
 
     // If a timer bomb has exploded or a booster has hit pieces, let the pieces beside them react.
     affectPiecesBesideBombOrBooster(combinations);

@@ -21,7 +21,7 @@ void BoilerLiquid::onCreated() {
     width_ = mask_->texture->width();
     height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
-    setClip(rt::Rect{0, 0, width_, height_}); // the mask does not hide the juice outside its own area
+    setClip(rt::Rect{0, 0, width_, height_}); // hides the juice below and beside the jar
 
     // Add the moving juice below the bottom of the jar. Only its waves reach into the jar. fillTo() lets it rise.
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));

@@ -55,7 +55,7 @@ rt::Point boosterCursorStart() {
     // The locust acts on a whole row, so its cursor is at the start of a row. The field has eight rows, so its centre is between
     // two rows. Half a cell below the centre is the middle of the lower row.
     if (targetsWholeRow()) return {fieldLeftEdge(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
-    return centre; // no cell is marked yet
+    return centre;
 }
 
 rt::Point boosterCursorPositionAt(const CellView& cell) {
@@ -185,7 +185,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     const bool isSelectingCell = targetSelection.booster == booster;
     if (isSelectingCell) return deactivateManualBooster();
 
-    // Otherwise, cancel the selection for another booster, if there is one, and use this booster.
+    // Otherwise, deactivate any other booster, and use this booster.
     deactivateManualBooster();
     const bool isInUse = startUsing(booster);
     if (!isInUse) panel().enableButtons(); // the tap has disabled the hint button and the rules button

@@ -155,7 +155,7 @@ void MinerField::touchMine(BaseCell& mine) {
 // game until the player has decided.
 void MinerField::letPlayerAskFriend(BaseCell& mine) {
     mine.openWithoutCascade();
-    if (isWin()) return; // all mines are open now, so the player has won and needs no help
+    if (isWin()) return; // in this game, the player wins as soon as all mines are open
 
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION); // MinesweeperScreen then opens the window in which the player can ask a friend
@@ -273,8 +273,8 @@ int MinerField::getCostCell(rt::Point point) const {
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
 
-// Called at the end of a minesweeper game. Returns the report for the server: the difficulty, the score, the kind of the list
-// with the best players (`miner_type`) and some statistics.
+// Called at the end of a minesweeper game. Returns the report for the server: the difficulty, the score and some statistics.
+// `miner_type` says whether the list of the best players contains photos.
 rt::Value MinerField::getResults() {
     const int difficultyOnServer = MinesweeperManager::getComplexity() + 1; // the server counts the difficulties from 1
     rt::Value results =

@@ -86,7 +86,7 @@ void QuestDialog::onShowtQuest() {
     const int countedFriends = condition->progress();
     if (countedFriends < 0) return; // the quest's data does not contain this number
 
-    // Report the friends whom the quest has not counted yet. It adds this number to its progress.
+    // Report how many friends the quest has not counted yet.
     const int newFriends = int(FriendsManager::instance().appFriends().size()) - countedFriends;
     const bool hasNotCountedYet = countedFriends == 0;
     if (hasNotCountedYet || newFriends > 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
