@@ -58,8 +58,7 @@ rt::Value loginParameters() {
 // Returns false for a guest, and until the player's login to the social network has ended.
 bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::isApiNO(); }
 
-// Stores in the save whether the player has ever played. The game needs this at its next start. The save and the game server call
-// this number `hero`.
+// Stores in the save whether the player has ever played (`hero`). The game needs `hero` at its next start.
 void storeWhetherPlayerIsNew() {
     rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
@@ -166,8 +165,8 @@ void Connection::auth(LoginMode mode) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return continueWithStoredProgress(network, mode);
 
-    // All other players get their progress from the server. Until it answers, show the levels in their save on this device. If
-    // the previous login has failed, the player already sees them.
+    // All other players get their progress from the server. Until the server answers, show the levels that are stored on this
+    // device. After a failed login, the game already shows these levels.
     if (!hasPreviousLoginFailed(networkOfPreviousLogin, network, save)) showLevelsIn(save);
     requestPlayerProgress(network, mode);
 }
@@ -196,10 +195,8 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     // The game may have shown no boosters during the login. Load them from the save again.
     UserBoosters::setList(load()["user_boosters"]);
 
-    // The account may have more levels than the save on this device. If the player has won these levels as a guest, before the
-    // login, the account can also get the guest's quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer);
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // only if the player has won these levels as a guest
 
     // Write the account's progress into the save, or show the error message.
     applyLoginResponse(answer);

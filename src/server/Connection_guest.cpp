@@ -32,13 +32,12 @@ constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE
 rt::Value guestSaveWithoutProgress(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Begin with the guest's own data. The lives, for example, do not change below, so the account does not get them.
+    // Begin with a copy of the guest's data. The lives stay equal in both saves, so the account does not get the guest's lives.
     rt::Value user = guest["user"].copy();
 
-    // The account gets only the gold above the first 30. If the guest has less, the account gets no gold, and loses none.
+    // If the guest has less gold than a new player, keep the guest's amount. Otherwise the account would lose gold.
     user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
 
-    // Replace everything else that the guest can win or buy by what a new player has.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     const rt::Value noBoosters = newSave["user_boosters"], noLevels = newSave["levels"];
@@ -127,7 +126,7 @@ void Connection::offerGuestProgressToAccount(OwnedCallback<> callback) {
     openGuestSaveOfCurrentPlayer();
     rt::Value guestSave = loadGuestSave(); // the save itself, not a copy
 
-    // Store the account's id in this save, so that a later account does not get the same progress.
+    // Only the first account to which the guest logs in can get the guest's progress.
     const GuestLogin login = findGuestLogin(guestSave);
     storeCurrentAccount(guestSave, login);
 

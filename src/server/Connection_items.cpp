@@ -96,7 +96,7 @@ struct Connection::BoosterUse {
     }
     // The next command uploads the save, which no longer contains the booster.
     void uploadSaveWithoutBooster() const {
-        // This call must be first, because it stores which boosters the server still has.
+        // This call must be first, because it reads `unreportedBoosterUses`. The second call removes the booster from this list.
         uploadSaveWithNextCommand(socialNetwork);
         markBoosterAsRemoved();
     }
@@ -116,7 +116,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     startPostponingTaps();
     const auto onEnded = [callback](bool isAccepted) {
         callback(isAccepted);
-        stopPostponingTaps(); // handles the tap if there was one
+        stopPostponingTaps(); // also handles a postponed tap
     };
 
     // Take the booster from the player. A guest has no account, but only a save.
@@ -159,8 +159,8 @@ void Connection::repeatBoosterUseReport(int idBooster, OwnedCallback<> onEnded) 
 
     // Called when the server has answered. If it does not answer, `answer` is empty.
     const auto onAnswer = [onEnded, network = PellSocApi::network()](rt::Value answer) {
-        // If the server has got both reports, it has removed two boosters. So ignore its number, and send it the right number
-        // from the save.
+        // The server may have removed the booster twice, once for each report. So ignore the server's list of boosters. The next
+        // command uploads the right list.
         answer.remove("user_boosters");
         uploadSaveWithNextCommand(network);
 

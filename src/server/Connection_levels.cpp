@@ -134,10 +134,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         const bool hasTappedOtherLevel = tap != levelTapCount;
         if (hasTappedOtherLevel) return applyWithoutOpeningLevel(answer);
 
-        // Update the game with the answer. If it contains the results, this also opens the dialog.
-        answer.apply();
+        answer.apply(); // also opens the level's dialog if the answer contains the friends' results
 
-        // If there are no results, open the dialog without them.
         const bool hasResults = isLevelData(answer.receivedData["new_game"]);
         const bool canPlay = !isLevelRefused(answer.receivedData); // false for example if the player has no life left
         if (!hasResults && canPlay) openLevelDialogWithoutResults(levelID, tap);
@@ -288,7 +286,6 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty. The player may have changed
     // to another social network by then, which has its own save. So remember the `network` whose save gets the win.
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
-        // If one of the new values is missing, the game uses none of them, and counts the win itself.
         const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
         if (!hasServerCountedWin) countWinWithoutServer(network, id, score);
         onDone();
@@ -374,7 +371,7 @@ void Connection::saveWin(int id, int score) {
     save.set(UnreportedWin::KEY_IN_SAVE, win);
     Connection::save(save, network);
 
-    lastWinOfThisRun = win; // findWinOfEarlierRun() ignores this win, because endGame() will count it
+    lastWinOfThisRun = win; // tells applyUnreportedWin() that endGame() will count this win
 }
 
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.

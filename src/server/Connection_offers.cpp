@@ -112,8 +112,7 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
 
-    // Called when the server has answered. If the server reports a failure without an error message, parseAnswer() throws an
-    // exception, and the queue then calls `failed`.
+    // Called when the server has answered. If parseAnswer() throws an exception, `failed` is also called.
     const auto answered = [method, onAnswer](const std::string& text, int status) {
         onAnswer(SaveServerRequest::parseAnswer(method, text, status).content);
     };

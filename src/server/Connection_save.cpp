@@ -299,7 +299,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
 
-    // If `record` contains the player's level ("user"), also update the highest level that the player has ever reached.
+    // "user" contains the player's level. So also update the highest level that the player has ever reached.
     if (record["user"].isRecord()) {
         rt::Value user = save["user"]; // a part of the save, not a copy
         user.set("sn", code);          // the social network

@@ -132,7 +132,7 @@ bool hasSameGoldAsSave(const rt::Value& answer) {
 }
 
 // Opens the window that sells gold for money.
-void openGoldShop() { Connection::getSeedPackCallback(); } // an older name for the same function
+void openGoldShop() { Connection::getSeedPackCallback(); } // older names call gold "seeds"
 
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentCallbackOwner(), std::move(call)); }
@@ -288,7 +288,7 @@ Connection::Purchase::Result Connection::Purchase::applyAnswer(ServerAnswer& ans
     // Without an answer, the player gets the item anyway, because they can also buy items offline.
     if (!answer.exists()) return Result::GameMustAddItem;
 
-    // The answer contains neither "ok" nor an error. The server can leave a guest's purchase to the game in this way.
+    // The answer contains neither "ok" nor an error. With such an answer, the server leaves a guest's purchase to the game.
     return isGuest() ? Result::GameMustAddItem : Result::Refused;
 }
 
@@ -478,8 +478,8 @@ struct Connection::GoldChange {
         markAsDone();
         addGoldToSave(socialNetwork, goldToAdd);
     }
-    // For a change that the server has certainly not made. The next command uploads the new amount of gold. Waits until the
-    // running command has ended. Otherwise the game would assume that the server may have made the same change.
+    // For a change that the server has certainly not made. If the gold changes during the callback of a command, the game assumes
+    // that the server may have made the same change. So changes the gold only after the callback.
     void changeGoldAndUploadLater() const {
         callLater([change = *this] { change.changeGoldInSave(); });
     }
@@ -510,13 +510,12 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     // Copy the server's amount into the save.
     const bool isCopied = answer.applyIfContains({"coins"}); // false if the answer contains no usable amount
 
-    // If the save does not contain 120 gold now, add the 20.
     if (!isCopied)
         changeGoldInSave();
     else if (hasServerIgnoredChange)
         changeGoldAndUploadLater(); // so that the server gets the 20, too
     else
-        markAsDone(); // the save already contains 120 gold
+        markAsDone(); // the server's amount already includes the change
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the

@@ -148,11 +148,11 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 // a week, so that somebody can correct the clock. If nobody does this, the game accepts the time in 2022.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (!isClockWrong(save, now)) {
-        save.remove(clockWrongSinceKey); // forget that the clock was wrong, if somebody has corrected it
+        save.remove(clockWrongSinceKey);
         return true;
     }
 
-    // Store since when the clock has been wrong. If it is set back once more, the week begins again.
+    // Store since when the clock has been wrong. If the clock was set back once more, begin again at `now`.
     const std::int64_t wrongSince = std::min(now, save[clockWrongSinceKey].longInteger(/*fallback=*/now));
     save.set(clockWrongSinceKey, wrongSince);
 

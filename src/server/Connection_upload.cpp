@@ -53,7 +53,7 @@ struct Connection::GuestSaveUpload {
     void onFailed() const;
 
     // Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
-    // The guest's save contains the member `known_to_server` only in this case.
+    // Otherwise, the guest's save contains no copy of the server's data.
     static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(PlayerDataOnServer::readFrom(guestSave)); }
     // From now on, `mayLackServerChanges` returns false.
     static void markAsSafeToUpload(rt::Value guestSave) { PlayerDataOnServer::removeServerDataFrom(guestSave); }
@@ -226,9 +226,8 @@ void Connection::GuestSaveUpload::handleAnswer(const std::string& text, int stat
     upload.onAnswer(answer);
 }
 
-// The save server keeps a copy of the guest's save. If the answer to a purchase was lost, only this copy contains the bought
-// item. So the game asks for the server's copy before it uploads the guest's save. Called with the answer, `text`. Adds the
-// missing item to the save, and then starts the upload.
+// Called when the server has sent the guest's data (`text`). This data can contain purchases that are missing on this device,
+// because an earlier answer was lost. Adds these purchases to the guest's save, and then starts the upload.
 void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text, int status) {
     guestDataRequest->handleAnswer(text, status); // adds to the save what only the server has
     const rt::Value save = loadGuestSave();
@@ -236,7 +235,7 @@ void Connection::GuestSaveUpload::handleGuestDataAnswer(const std::string& text,
     startUpload(save);
 }
 
-// Ends the upload with an exception if the server may have changes that it has not sent.
+// Ends the upload with an exception if changes that the server has made may still be missing on this device.
 void Connection::GuestSaveUpload::throwIfServerChangesAreMissing(const rt::Value& guestSave) {
     if (mayLackServerChanges(guestSave))
         Command::throwIfServerMayHavePlayerData("the response does not contain the guest's data");
@@ -290,8 +289,7 @@ void Connection::GuestSaveUpload::letPlayerChooseSave(const rt::Value& answer) {
     // Ignore a damaged save.
     if (!PlayerSave::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
 
-    // The other save can belong to an account. Without a login, the player cannot choose it, so they keep the save on this
-    // device.
+    // A guest must not get the save of an account.
     const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" if there is no account
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) {

@@ -42,8 +42,8 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     endCommandWithAnswer(answer);   // writes the answer into the save
 }
 
-// An upload replaces the server's copy of the guest's save. If the answer to an earlier purchase was lost, only this copy
-// contains the bought item. So the next upload must then wait for an answer that contains all data of the guest.
+// An upload deletes all changes that only the server has. So this function allows the next upload in two cases: the answer
+// contains all data of the guest, or no earlier answer was lost.
 void Connection::GuestCommand::allowNextUploadIfSafe(const rt::Value& answer, rt::Value save) const {
     const bool hasAllData = containsPlayerData(answer); // false if the answer contains only what the command has changed
     if (hasAllData) resetAnswersWithoutPlayerData();

@@ -218,7 +218,7 @@ void MobileNetworkingManager::signInToGameServices() {
     gameService->signIn([] {
         if (gameService->authenticated) saveGSuid(); // stores the player's id, and opens the player's save if no level is running
         saveGSname();                                // stores "GPG" if the player is signed in, otherwise "LOC"
-        hideSpinnerAndContinueStart();               // does not continue the start again if the 30 seconds have passed
+        hideSpinnerAndContinueStart();               // if the start has already continued, only hides the spinner
     });
 }
 

@@ -185,7 +185,7 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     const bool wasGuest = network == PellSocApi::NO;
     if (wasGuest) return; // there is no such save to open
 
-    // The game can also be started with a parameter that selects a social network. Its save is then already open.
+    // If a start parameter has selected a social network, the save for this network is already open.
     const bool isNetworkSelected = !PellSocApi::isNO();
     if (isNetworkSelected) return;
 
@@ -320,8 +320,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     runningLogin.reset(); // null means that no login is running
 
-    // Facebook's login belongs to the whole device. So during a level, somebody else can log in there. The previous player then
-    // continues the level. Some time later, the game asks Facebook again who is logged in.
+    // Facebook's login belongs to the whole device, so somebody else can log in to Facebook during a level. Let the previous
+    // player finish the level first.
     if (hasOtherPlayerLoggedInDuringLevel(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
@@ -400,11 +400,10 @@ void MobileNetworkingManager::continueWithCurrentSave() {
     });
 }
 
-// Called some time after a login has ended. The player used the social network `networkBefore` at that time. Returns true if
-// another login has started since then.
+// Returns true if another login is running. `networkBefore`: the player's social network at the end of the previous login.
 bool MobileNetworkingManager::isOtherLoginRunning(const std::string& networkBefore) {
     const bool isLoggingIn = runningLogin != nullptr;
-    const bool isLoadingOtherSave = networkBefore != PellSocApi::network(); // the next step after the login to another network
+    const bool isLoadingOtherSave = networkBefore != PellSocApi::network(); // each network has its own save
     return isLoggingIn || isLoadingOtherSave;
 }
 

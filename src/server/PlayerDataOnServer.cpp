@@ -77,8 +77,8 @@ void applyServerChanges(rt::Value& data, const rt::Value& answer) {
     if (answer["levels"].isList()) data.set("levels", answer["levels"].copy());
 }
 
-// Returns a copy of the part of the server's data that the save must remember. Won levels are not needed, because the better
-// result of each level is always used.
+// Returns a copy of the server's data, without the won levels. The game later compares this copy with the save, to find the
+// player's changes. For levels, the game needs no comparison, because it always keeps the better score.
 rt::Value copyForSave(const rt::Value& data) {
     rt::Value user = PlayerSave::selectMembers(data["user"], ServerDataComparison::userProgressMembers);
     user.set("life_time", data["user"]["life_time"]); // needed to calculate how many lives have refilled since then

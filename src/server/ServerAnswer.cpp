@@ -13,7 +13,7 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     try {
         return applyResponseIfComplete(receivedData, changedData);
     } catch (...) {
-        receivedData = {}; // the answer is not usable, so `exists` returns false from now on
+        receivedData = {}; // from now on, the answer counts as missing
         throw;
     }
 }

@@ -58,7 +58,7 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // After a lost answer, there are several possible `versions` of the player's data on the server, for example one with 100 gold
-// and one with 70 gold. Returns the lowest amount of gold that fits the server's next answer, `answer`.
+// and one with 70 gold. Returns the lowest amount of gold that is still likely after the server's next answer, `answer`.
 //
 // `amountIn` reads the gold from a version. It can also read something else, for example the number of lives.
 template <class AmountIn>
@@ -73,11 +73,8 @@ int lowestFittingAmount(const std::vector<PlayerDataVersion>& versions, const rt
     return lowest;
 }
 
-// A player has bought a booster for 30 gold, but the server's answer was lost. So the server had either 100 gold, or 70 gold and
-// the booster. These are the two `versions` of the player's data.
-//
-// Returns a record with the lowest amounts that fit the server's next answer, `answer`. If both versions fit, these are 70 gold
-// and no booster.
+// After a lost answer, there are several possible `versions` of the player's data on the server. Combines these versions into one
+// record. Each amount in this record is the lowest amount that is still likely after the server's next answer, `answer`.
 rt::Value combineVersions(const std::vector<PlayerDataVersion>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy(); // the next steps replace all amounts in this copy
 
@@ -128,7 +125,7 @@ rt::Value ServerDataComparison::findPreviousData(const rt::Value& answer, const 
 }
 
 rt::Value ServerDataComparison::lowestAmountsOf(const rt::Value::Items& versions) {
-    constexpr bool isMostSimilar = true; // there is no answer, so all versions are equally likely
+    constexpr bool isMostSimilar = true; // there is no answer to compare with, so use all versions
     std::vector<PlayerDataVersion> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostSimilar});
     const rt::Value noAnswer;

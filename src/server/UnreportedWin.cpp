@@ -40,7 +40,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (!progress.empty()) save.set(QuestManager::PENDING_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // If the quests for this social network are already loaded, they take the progress out of the save now.
+    // If the quests of the current social network are already loaded, add the progress to these quests now.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyPendingProgress();
 }

@@ -58,8 +58,7 @@ void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCa
     const bool canOpen = prepareToOpen(); // false if the window is already open, or if a loading screen is visible
     if (!canOpen) return closed();
 
-    // During a level or the mini-game, the player buys most boosters one by one. In the shop, they buy packs. Until this window
-    // closes, the item remembers the difference, because it decides about the price.
+    // In a level or in the mini-game, the player usually buys a single booster. In the shop, the player buys a pack.
     item.isLevelBooster = isSoldAsLevelBooster(item);
 
     // Store what the window needs, and show it.

@@ -423,8 +423,8 @@ double shrinkFactorOfLongSide(int sideInPixels) {
 }
 
 // Some pictures of the user interface are drawn smaller, because the graphics card then needs much less memory for them. Returns
-// the factor by which a side of the picture shrinks. For example, 1100 pixels become 1008 pixels. Returns 1 if the side keeps its
-// length.
+// the new length of a side, divided by the old length. For example, 1100 pixels become 1008 pixels, so the result is about 0.92.
+// Returns 1 if the side keeps its length.
 double shrinkFactor(int sideInPixels) {
     if (sideInPixels >= 2016) return shrinkFactorOfLongSide(sideInPixels);
 

@@ -125,8 +125,8 @@ bool HelperHF::willShowLesson(const Game& level) {
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
 }
 
-// Called at the beginning of a level. Returns true if it is certain that the level will not show a lesson, in which a cook helps
-// the player. In this case, also ends any previous lesson.
+// Called at the beginning of a level. Returns true if the level begins without a lesson. In this case, also ends the previous
+// lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         if (willShowLesson(level)) return false;

@@ -40,7 +40,7 @@ private:
         int x, y, width;
     };
 
-    // Returns false if a cell with this width is too wide to begin at the left end of the segment `first`. Otherwise, sets `top`
+    // Returns false if a cell with the left edge `cellBottoms_[first].x` would be too wide for the sheet. Otherwise, sets `top`
     // to the highest possible position of the cell, and `waste` to the number of pixels above the cell that would stay empty.
     bool fits(std::size_t first, int width, int& top, int& waste) const {
         const int right = cellBottoms_[first].x + width;
@@ -52,7 +52,8 @@ private:
         return true;
     }
 
-    // Adds a segment below the new cell, which begins at the segment `at`. Removes or shortens the segments that the cell covers.
+    // Adds the lower edge of `cell` to `cellBottoms_`. Removes or shortens the segments that the cell covers. `at`: index of the
+    // first of these segments.
     void addCellBottom(const AtlasCell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;

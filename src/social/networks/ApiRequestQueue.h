@@ -57,7 +57,7 @@ private:
 
     std::deque<Request> requests_;
     // `runningRequest_`: id of the running HTTP request; 0: none
-    // `errorReportTimer_`: id of the timer that ends a request with an error, because its address is not HTTPS; 0: none
+    // `errorReportTimer_`: id of the timer that reports why a request could not be sent; 0: none
     std::uint64_t runningRequest_ = 0, errorReportTimer_ = 0;
     bool isPaused_ = false;
 };

@@ -28,7 +28,7 @@ void dimLoginButton() {
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// Dims the login button only if the player is logged in.
+// Undoes dimLoginButton(). If the player is logged in, the button stays dimmed.
 void showRealLoginState() {
     MobileNetworkingManager::isConnectButtonDimmed = false;
     Display::getInstance().updateSocNetworkPanelState();

@@ -61,7 +61,7 @@ SocApiUserPtr readInvitableFriend(const Value& profile) {
     user->inviteId = profile["id"].text();
     user->isRealIdUnknown = true;
 
-    // This id is different each time. The game needs an id that stays the same, so use a checksum of the friend's name.
+    // `inviteId` changes each time the game loads the friends. As a permanent id, use a checksum of the friend's name.
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
 

@@ -62,7 +62,7 @@ bool SocApiNetwork::checkInternetConnection() const {
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
     // If the purchase cannot start, call neither `paid` nor `failed`.
-    if (isOrderOpen_ && allowsOnlyOneOrder()) return; // another purchase is running, and still needs the spinner
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return;
     if (!checkInternetConnection()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
 
     isOrderOpen_ = true; // until the purchase has ended

@@ -86,7 +86,7 @@ void WebLogin::start() const {
 // `name`: "access_token" or "refresh_token"
 std::string WebLogin::storedToken(const std::string& network, const char* name) {
     // Tokens belong in the secret store. If the token is still in the normal store, which is not encrypted, move it.
-    rt::Value store = SharedManager::getStoreData(storageNameOf(network)); // the store itself, not a copy
+    rt::Value store = SharedManager::getStoreData(storageNameOf(network)); // the normal store itself, not a copy
     if (store.has(name)) {
         storeToken(network, name, store[std::string_view(name)].text());
         store.remove(name);

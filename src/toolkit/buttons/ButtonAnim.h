@@ -12,7 +12,7 @@ public:
     bool tweenIsActive = true;  // true if the idle animation runs whenever the button is not pressed
     bool tweenIsAllowed = true; // false: tweenStart() does nothing
     void tweenStart();          // starts the idle animation
-    void tweenStop();           // stops the idle animation and gives the button its wide shape
+    void tweenStop();           // stops the idle animation
     void setDisabled(bool isDisabled) override;
 
 protected:
@@ -29,7 +29,7 @@ private:
     void makeButtonWide();
     ButtonShape tallButtonShape(double wideWidth, double wideHeight) const;
     ButtonShape wideButtonShape_;
-    double stretchX_ = 0, stretchY_ = 0; // how much the scales of both shapes differ from 1
+    double stretchX_ = 0, stretchY_ = 0; // how much the animation changes the scale, for example 0.04
 };
 
 } // namespace hollyfen

@@ -34,7 +34,7 @@ void AnimatedSprite::onComplete() {
 void AnimatedSprite::replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayObjectPtr display) {
     rt::DisplayObject* const current = armature.bonePicture(bone);
     if (current && current == display.get()) return;
-    // Keep the old picture until it is disposed.
+    // setBonePicture() releases the old picture. Keep a pointer to the old picture, because dispose() must still be called.
     const rt::DisplayObjectPtr oldPicture = current ? current->sharedPointer() : nullptr;
     armature.setBonePicture(bone, std::move(display));
     if (oldPicture) oldPicture->dispose();

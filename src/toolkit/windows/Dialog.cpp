@@ -236,7 +236,7 @@ void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING_TO_SHOW) return; // the window is already on the screen or closed
 
     // Find out whether the window can appear now.
-    const bool isBlocked = areAllWindowsBlocked();      // true for all windows, for example while the game is loading
+    const bool isBlocked = areAllWindowsBlocked();      // for example while the game is loading
     const bool fitsScreen = canAppearOnCurrentScreen(); // for example, windows of the map do not fit a level
 
     // The other windows need not wait until the player goes to the right screen for this window.
@@ -265,7 +265,7 @@ bool Dialog::canAppearOnCurrentScreen() const {
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
 
-    // If the window has already waited in the queue, it is now the first window.
+    // If the window has already waited in the queue, it is the window's turn now. Move the window to the front of the queue.
     const bool hasWaited = std::erase(queue_, self) > 0;
     if (hasWaited) {
         queue_.insert(queue_.begin(), self);

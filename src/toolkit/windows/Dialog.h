@@ -98,8 +98,7 @@ protected:
     // The steps of `show` and `hide`. Subclasses that appear or close in their own way can call them one by one.
     enum class QueuePlace { Last, Second };
     bool prepareToShow(); // returns false if the window is already closed
-    // Returns false if the window has to wait in the queue. If the window has already waited there, it appears now, even if
-    // another window is still open.
+    // Returns false if the window has to wait in the queue. The second call returns true, because it is then the window's turn.
     bool enterQueue(QueuePlace place);
     void appear(); // darkens the screen behind the window and lets the window slide in
     void slideOut(double y, double seconds, rt::Ease ease);

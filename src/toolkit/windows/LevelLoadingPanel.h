@@ -19,7 +19,7 @@ namespace hollyfen {
 // - normal spinner: until hideWithoutCook() is called, but at most seven seconds
 // - SpinnerTimeout::None: until hideWithoutCook() is called
 // - `superImmortal` spinner: until hideSuperImmortalSpinner() is called
-// - after keepSpinnerVisible(): until allowSpinnerToHide() was called as often
+// - after keepSpinnerVisible(): until allowSpinnerToHide() was called the same number of times
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -53,7 +53,7 @@ public:
     void hideWithoutCook(SuperImmortalAction action = keepSuperImmortalSpinner);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Also disable the back key, for example during a purchase. Each `keepSpinnerVisible` needs an `allowSpinnerToHide`.
+    // Shows the spinner and disables the back key. Each call needs a later call of `allowSpinnerToHide`.
     void keepSpinnerVisible();
     void allowSpinnerToHide();
     static bool isSpinnerKeptVisible() { return spinnerRequestCount_ > 0; }
