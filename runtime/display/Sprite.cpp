@@ -195,7 +195,7 @@ void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
     if (isMissingOrBlurred)
         drawCachedTexture(painter, scale);
     else if (isCachedTextureLost_)
-        drawCachedTexture(painter, cachedTextureScale_); // with the old scale, the texture can be reused
+        drawCachedTexture(painter, cachedTextureScale_);
 }
 
 // Draws the children into the texture that the sprite shows instead of them. `scale` is the number of the texture's pixels per

@@ -251,8 +251,7 @@ bool Canvas::drawIfChanged(const RenderTarget& target, const PixelBox& part, con
 bool Canvas::drawChanges(const RenderPass& frame) {
     const std::vector<PixelBox> changedRectangles = changedParts(frame);
 
-    // Draw the new texture of a sprite with cacheAsTexture() even if no rectangle has changed, because the next frames do not
-    // draw the texture again.
+    // If a sprite has a new cached texture, draw this texture now, even if no rectangle has changed. The next frames only use it.
     const bool hasNewCachedTexture =
         std::ranges::any_of(offscreenPasses_, [](const RenderPass& pass) { return pass.cachedTexture != nullptr; });
     if (changedRectangles.empty() && !hasNewCachedTexture) return false;
@@ -453,8 +452,7 @@ Canvas::Quad Canvas::onlyQuadOf(const RenderPass& group) {
     return quad;
 }
 
-// Draws a group of objects into a texture. Returns a quad with the given corners that shows this texture. The objects of the
-// group keep their places on the screen.
+// Draws a group of objects into a texture. Returns a quad with the given corners that shows this texture.
 Canvas::Quad Canvas::drawOffscreen(RenderPass group, const Corners& corners) {
     // Take a texture that is at least as large as the group. The group begins in the texture's upper left corner.
     const PixelBox groupArea = group.drawnArea;

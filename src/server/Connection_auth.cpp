@@ -196,7 +196,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginMode mode, const 
     UserBoosters::setList(load()["user_boosters"]);
 
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer); // only if the player has won these levels as a guest
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // copies nothing if the player has not won these levels as a guest
 
     // Write the account's progress into the save, or show the error message.
     applyLoginResponse(answer);

@@ -32,10 +32,10 @@ constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE
 rt::Value guestSaveWithoutProgress(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Begin with a copy of the guest's data. The lives stay equal in both saves, so the account does not get the guest's lives.
+    // Begin with a copy of the guest's data. The account does not get what stays the same in this copy, such as the lives.
     rt::Value user = guest["user"].copy();
 
-    // If the guest has less gold than a new player, keep the guest's amount. Otherwise the account would lose gold.
+    // The account gets only the gold that the guest has in addition to a new player's gold.
     user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
 
     user.set("max_life", newUser["max_life"]);

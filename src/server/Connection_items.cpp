@@ -159,8 +159,8 @@ void Connection::repeatBoosterUseReport(int idBooster, OwnedCallback<> onEnded) 
 
     // Called when the server has answered. If it does not answer, `answer` is empty.
     const auto onAnswer = [onEnded, network = PellSocApi::network()](rt::Value answer) {
-        // The server may have removed the booster twice, once for each report. So ignore the server's list of boosters. The next
-        // command uploads the right list.
+        // The game has reported this use twice, so the server may have removed two boosters. Ignore the server's list of
+        // boosters. The next command uploads the right list.
         answer.remove("user_boosters");
         uploadSaveWithNextCommand(network);
 

@@ -478,8 +478,8 @@ struct Connection::GoldChange {
         markAsDone();
         addGoldToSave(socialNetwork, goldToAdd);
     }
-    // For a change that the server has certainly not made. If the gold changes during the callback of a command, the game assumes
-    // that the server may have made the same change. So changes the gold only after the callback.
+    // For a change that the server has certainly not made. Changes the gold after the command's callback. During the callback,
+    // the game would assume that the server may have made the same change.
     void changeGoldAndUploadLater() const {
         callLater([change = *this] { change.changeGoldInSave(); });
     }

@@ -53,7 +53,7 @@ struct Connection::GuestSaveUpload {
     void onFailed() const;
 
     // Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
-    // Otherwise, the guest's save contains no copy of the server's data.
+    // The guest's save then contains a copy of the server's data.
     static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(PlayerDataOnServer::readFrom(guestSave)); }
     // From now on, `mayLackServerChanges` returns false.
     static void markAsSafeToUpload(rt::Value guestSave) { PlayerDataOnServer::removeServerDataFrom(guestSave); }

@@ -400,10 +400,10 @@ void MobileNetworkingManager::continueWithCurrentSave() {
     });
 }
 
-// Returns true if another login is running. `networkBefore`: the player's social network at the end of the previous login.
+// Returns true if a new login has begun since the previous login, which ended with the social network `networkBefore`.
 bool MobileNetworkingManager::isOtherLoginRunning(const std::string& networkBefore) {
     const bool isLoggingIn = runningLogin != nullptr;
-    const bool isLoadingOtherSave = networkBefore != PellSocApi::network(); // each network has its own save
+    const bool isLoadingOtherSave = networkBefore != PellSocApi::network();
     return isLoggingIn || isLoadingOtherSave;
 }
 

@@ -125,7 +125,7 @@ rt::Value ServerDataComparison::findPreviousData(const rt::Value& answer, const 
 }
 
 rt::Value ServerDataComparison::lowestAmountsOf(const rt::Value::Items& versions) {
-    constexpr bool isMostSimilar = true; // there is no answer to compare with, so use all versions
+    constexpr bool isMostSimilar = true; // without an answer to compare with, all versions are equally likely
     std::vector<PlayerDataVersion> ratedVersions;
     for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostSimilar});
     const rt::Value noAnswer;

@@ -40,7 +40,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (!progress.empty()) save.set(QuestManager::PENDING_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // If the quests of the current social network are already loaded, add the progress to these quests now.
+    // Also update the loaded quests, which belong to the current social network.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyPendingProgress();
 }

@@ -52,8 +52,8 @@ private:
         return true;
     }
 
-    // Adds the lower edge of `cell` to `cellBottoms_`. Removes or shortens the segments that the cell covers. `at`: index of the
-    // first of these segments.
+    // Adds the lower edge of `cell` to `cellBottoms_`. Removes or shortens the edges that the cell covers. `at`: index of the
+    // first covered edge.
     void addCellBottom(const AtlasCell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;

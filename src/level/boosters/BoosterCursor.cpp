@@ -172,7 +172,7 @@ BubbleCell* BoosterCursor::firstCell() const {
 void BoosterCursor::moveToCell(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
-    if (!cell) return; // firstCell() returns null if the accept button covers the cell
+    if (!cell) return; // null if the accept button covers the first cell
 
     cell_ = cell;
     chooseLessonTarget(); // only if the tutorial explains this booster

@@ -126,7 +126,7 @@ void BubbleCellBackground::animateDestroy() {
 // Called when the swamp on a cell was removed. Lets the picture of the swamp disappear: the picture becomes larger and fades.
 void BubbleCellBackground::removeSwamp() {
     const auto reeds = std::dynamic_pointer_cast<SwampCell>(cellForeground);
-    if (!reeds) return dispose(); // BubbleCell sets `cellForeground` to null when the reeds fly to a counter
+    if (!reeds) return dispose(); // the reeds are already flying to the counter of a target
     reeds->playRemove([this] { dispose(); });
 }
 

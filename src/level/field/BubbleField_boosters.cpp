@@ -337,7 +337,7 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
 
-    // Otherwise, search upwards. Leave out the top row, because the cursor starts there and must move down.
+    // Otherwise, search upwards, without the top row.
     constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
     for (int row = start->y - 1; row > topRow; --row)

@@ -252,7 +252,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& saveForLog, const rt
 // Earlier versions of the game stored the player's quests in a binary file. If this file exists, adds its quests to the save.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = loadedSaveName_; // the old file has the save's name; the save itself is in a database
+    const std::string& oldFile = loadedSaveName_; // older versions stored the quests in a file with this name
     if (!isCurrentSaveLoaded() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");

@@ -130,7 +130,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         int slot = icon.slot;
         if (icon.slot < freedSlot)
             ++slot;
-        else if (icon.slot == freedSlot || icon.slot > slotCount) // createIcon() can give several icons the same slot
+        else if (icon.slot == freedSlot || icon.slot > slotCount) // several icons can have the same slot
             slot = slotBelowPreviousIcon;
         moveIconToSlot(icon, slot);
         slotBelowPreviousIcon = slot + 1;

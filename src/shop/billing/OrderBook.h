@@ -31,8 +31,8 @@ public:
 
         // Must be called if the order could not be sent to the store. Restores the previous entry.
         void remove() const;
-        // Must be called if the store reports that the order was cancelled or has failed. Restores the previous entry if the
-        // previous order is unfinished.
+        // Must be called if the store reports that the order was cancelled or has failed. Also restores the previous order's
+        // entry, unless that order is finished.
         void markDeclined() const;
     };
     // Must be called before an order is sent to the store. Stores the current player as the product's buyer.

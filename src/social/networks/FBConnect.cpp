@@ -28,7 +28,7 @@ void dimLoginButton() {
     Display::getInstance().updateSocNetworkPanelState();
 }
 
-// Undoes dimLoginButton(). If the player is logged in, the button stays dimmed.
+// Shows the login button as usual again: dimmed if the player is logged in, otherwise bright.
 void showRealLoginState() {
     MobileNetworkingManager::isConnectButtonDimmed = false;
     Display::getInstance().updateSocNetworkPanelState();

@@ -159,7 +159,7 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 // Returns true if the next report probably belongs to an earlier request, which has timed out.
 bool FacebookModule::expectsLateReport(const RequestQueue& queue) {
     const bool isRefreshRunning = !queue.requests.empty() && queue.requests.front().functionName == permissionRefreshName;
-    return queue.overdueReports > 0 && !isRefreshRunning; // a refresh only logs its result, so a late report does no harm
+    return queue.overdueReports > 0 && !isRefreshRunning; // the result of a refresh is only logged
 }
 
 // Called when the device's Facebook module has reported the result of a request. `name`: name of the request's queue
